@@ -1,0 +1,113 @@
+#include "core/channels.h"
+
+#include <array>
+#include <utility>
+
+#include "core/map_row.h"
+#include "core/simd.h"
+
+namespace vorlinde::LEVEL {
+namespace {
+
+// Copies one sample of every pixel; kSrcSamples and kDstSamples are the samples per pixel on each side.
+template <int kSrcSamples, int kDstSamples, class Sample>
+Status CopyChannel(const Sample* src, int32_t srcStep, Sample* dst, int32_t dstStep, ImageSize size) {
+  if (AnyNull(src, dst)) return Status::NullPointer;
+  if (size.IsEmpty()) return Status::BadSize;
+  for (int64_t y = 0; y < size.height; ++y) {
+    const Sample* in = Rows{src, srcStep}[y];
+    Sample* out = Rows{dst, dstStep}[y];
+    for (int64_t x = 0; x < size.width; ++x) Store(out + x * kDstSamples, Load(in + x * kSrcSamples));
+  }
+  return Status::Ok;
+}
+
+// Gives the bytes of every pixel of a row their new order.
+#if CPU_LEVEL >= 2
+void ReorderRows(Rows<uint8_t> rows, ImageSize size, const int32_t order[4]) {
+  int8_t control[16];
+  for (int i = 0; i < 16; ++i) control[i] = static_cast<int8_t>(order[i % 4] + i / 4 * 4);
+  const auto reorder = [from = LoadBytes(control)](uint8_t* dst, const uint8_t* src) {
+    StoreBytes(dst, _mm_shuffle_epi8(LoadBytes(src), from));
+  };
+  for (int64_t y = 0; y < size.height; ++y) MapRow<16>(int64_t{size.width} * 4, reorder, rows[y], rows[y]);
+}
+#else
+// Without a byte shuffle, byte c comes from byte c ^ move, for one of four moves. Most orders need one or two of them,
+// and a loop that knows which takes a third of the time. kMoves has a bit for each move that the order needs.
+struct MoveMasks {
+  __m128i bytesOf[4];
+};
+
+template <int kMoves>
+void ReorderRows(Rows<uint8_t> rows, ImageSize size, MoveMasks masks) {
+  const auto swapBytes = [](__m128i v) { return _mm_or_si128(_mm_slli_epi16(v, 8), _mm_srli_epi16(v, 8)); };
+  const auto reorder = [=](uint8_t* dst, const uint8_t* src) {
+    const __m128i pixels = LoadBytes(src);
+    const __m128i halvesSwapped = _mm_shufflehi_epi16(_mm_shufflelo_epi16(pixels, 0xB1), 0xB1);
+    const __m128i moved[4] = {pixels, swapBytes(pixels), halvesSwapped, swapBytes(halvesSwapped)};
+    __m128i result = _mm_setzero_si128();
+    for (int move = 0; move < 4; ++move) {
+      if (kMoves == 1 << move)
+        result = moved[move];
+      else if (kMoves >> move & 1)
+        result = _mm_or_si128(result, _mm_and_si128(moved[move], masks.bytesOf[move]));
+    }
+    StoreBytes(dst, result);
+  };
+  for (int64_t y = 0; y < size.height; ++y) MapRow<16>(int64_t{size.width} * 4, reorder, rows[y], rows[y]);
+}
+
+template <int... kMoves>
+constexpr auto ReorderRowsTable(std::integer_sequence<int, kMoves...>) {
+  return std::array{&ReorderRows<kMoves>...};
+}
+
+void ReorderRows(Rows<uint8_t> rows, ImageSize size, const int32_t order[4]) {
+  static constexpr auto kTable = ReorderRowsTable(std::make_integer_sequence<int, 16>());
+  uint32_t bytesOfMove[4] = {};
+  int moves = 0;
+  for (int c = 0; c < 4; ++c) {
+    const int move = order[c] ^ c;
+    bytesOfMove[move] |= 0xFFu << (8 * c);
+    moves |= 1 << move;
+  }
+  MoveMasks masks;
+  for (int move = 0; move < 4; ++move) masks.bytesOf[move] = _mm_set1_epi32(static_cast<int32_t>(bytesOfMove[move]));
+  kTable[moves](rows, size, masks);
+}
+#endif
+
+}  // namespace
+
+Status ExtractChannel_U8C4(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size) {
+  return CopyChannel<4, 1>(src, srcStep, dst, dstStep, size);
+}
+Status ExtractChannel_F32C4(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize size) {
+  return CopyChannel<4, 1>(src, srcStep, dst, dstStep, size);
+}
+Status InsertChannel_U8C4(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size) {
+  return CopyChannel<1, 4>(src, srcStep, dst, dstStep, size);
+}
+Status InsertChannel_F32C4(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize size) {
+  return CopyChannel<1, 4>(src, srcStep, dst, dstStep, size);
+}
+Status CopyChannel_U8C4(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size) {
+  return CopyChannel<4, 4>(src, srcStep, dst, dstStep, size);
+}
+Status CopyChannel_F32C4(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize size) {
+  return CopyChannel<4, 4>(src, srcStep, dst, dstStep, size);
+}
+
+Status ReorderChannels_U8C4InPlace(uint8_t* data, int32_t step, ImageSize size, const int32_t order[4]) {
+  if (AnyNull(data, order)) return Status::NullPointer;
+  if (step <= 0) return Status::BadStep;
+  if (size.IsEmpty()) return Status::BadSize;
+  for (int c = 0; c < 4; ++c) {
+    if (order[c] < 0 || order[c] > 3) return Status::BadChannelIndex;
+  }
+  ReorderRows({data, step}, size, order);
+  return Status::Ok;
+}
+
+}  // namespace vorlinde::LEVEL

@@ -1,0 +1,44 @@
+// Vector operations for kernels: the widest float vector of the level, and the few operations that some levels have as
+// one instruction and others must build. Everything else is an SSE2 intrinsic, or plain arithmetic on the vectors.
+#pragma once
+
+#ifndef CPU_LEVEL
+#error "core/simd.h belongs in *.kernels.cpp files"
+#endif
+
+#include <immintrin.h>
+
+#include <cstdint>
+
+namespace vorlinde::LEVEL {
+
+#if CPU_LEVEL >= 4
+using Floats = __m256;
+inline Floats LoadFloats(const float* p) { return _mm256_loadu_ps(p); }
+inline void StoreFloats(float* p, Floats v) { _mm256_storeu_ps(p, v); }
+inline Floats AllFloats(float v) { return _mm256_set1_ps(v); }
+// These return the second operand if either is NaN, or if both are zeros.
+inline Floats Min(Floats a, Floats b) { return _mm256_min_ps(a, b); }
+inline Floats Max(Floats a, Floats b) { return _mm256_max_ps(a, b); }
+inline Floats Sqrt(Floats v) { return _mm256_sqrt_ps(v); }
+#else
+using Floats = __m128;
+inline Floats LoadFloats(const float* p) { return _mm_loadu_ps(p); }
+inline void StoreFloats(float* p, Floats v) { _mm_storeu_ps(p, v); }
+inline Floats AllFloats(float v) { return _mm_set1_ps(v); }
+// These return the second operand if either is NaN, or if both are zeros.
+inline Floats Min(Floats a, Floats b) { return _mm_min_ps(a, b); }
+inline Floats Max(Floats a, Floats b) { return _mm_max_ps(a, b); }
+inline Floats Sqrt(Floats v) { return _mm_sqrt_ps(v); }
+#endif
+inline constexpr int kFloats = sizeof(Floats) / sizeof(float);
+
+inline __m128i LoadBytes(const void* p) { return _mm_loadu_si128(static_cast<const __m128i*>(p)); }
+inline void StoreBytes(void* p, __m128i v) { _mm_storeu_si128(static_cast<__m128i*>(p), v); }
+
+// Bits of `a` where `mask` is set, bits of `b` elsewhere.
+inline __m128i Select(__m128i mask, __m128i a, __m128i b) {
+  return _mm_or_si128(_mm_and_si128(mask, a), _mm_andnot_si128(mask, b));
+}
+
+}  // namespace vorlinde::LEVEL

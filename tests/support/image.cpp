@@ -1,0 +1,65 @@
+#include "tests/support/image.h"
+
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <ostream>
+
+#include "core/cpu_info.h"
+#include "core/cpu_level.h"
+
+namespace vorlinde::test {
+
+std::ostream& operator<<(std::ostream& out, const Layout& layout) {
+  return out << "padding " << layout.padding << (layout.upwards ? ", upwards" : "")
+             << (layout.guardBefore ? ", guard before" : "");
+}
+
+GuardedMemory::GuardedMemory(size_t bytes, bool guardBefore) {
+  const size_t page = sysconf(_SC_PAGESIZE);
+  const size_t inner = (bytes + page - 1) / page * page;
+  pageBytes_ = inner + 2 * page;
+  void* pages = mmap(nullptr, pageBytes_, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  if (pages == MAP_FAILED) throw std::bad_alloc();
+  pages_ = static_cast<char*>(pages);
+  if (mprotect(pages_ + page, inner, PROT_READ | PROT_WRITE) != 0) throw std::bad_alloc();
+  data_ = pages_ + page + (guardBefore ? 0 : inner - bytes);
+}
+
+GuardedMemory::~GuardedMemory() { munmap(pages_, pageBytes_); }
+
+void ForEachImageCase(const std::function<void(const ImageCase&)>& test) {
+  const Layout layouts[] = {
+      {},
+      {.padding = 7},
+      {.padding = 16, .upwards = true},
+      {.guardBefore = true},
+      {.upwards = true, .guardBefore = true},
+  };
+  std::vector<int32_t> widths(40);
+  for (int i = 0; i < 40; ++i) widths[i] = i + 1;
+  widths.insert(widths.end(), {64, 101, 257});
+  for (const int32_t width : widths) {
+    const int32_t height = 1 + width % 5;
+    for (const Layout& layout : layouts) {
+      SCOPED_TRACE(testing::Message() << width << " x " << height << ", " << layout);
+      test({{width, height}, layout});
+      if (testing::Test::HasFatalFailure()) return;
+    }
+  }
+}
+
+void ForEachLevel(const std::function<void()>& test) {
+  constexpr int32_t kTypeCodes[kCpuLevels] = {-1, 0x20, 0x21, 0x23, 0x46};
+  const bool available[kCpuLevels] = {true, HasSse3() != 0, HasSsse3() != 0, HasSse41() != 0, HasAvx() != 0};
+  for (int level = 0; level < kCpuLevels; ++level) {
+    if (!available[level]) continue;
+    SCOPED_TRACE(testing::Message() << "CPU level " << level);
+    SetCpuLevel(kTypeCodes[level]);
+    test();
+    SetCpuLevel(kTypeCodes[0]);
+    if (testing::Test::HasFatalFailure()) return;
+  }
+}
+
+}  // namespace vorlinde::test
