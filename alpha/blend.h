@@ -1,0 +1,116 @@
+// The arithmetic of all alpha kernels: the product of two bytes, and the one formula behind all compositions, on sixteen
+// samples at a time.
+#pragma once
+
+#ifndef CPU_LEVEL
+#error "alpha/blend.h belongs in *.kernels.cpp files"
+#endif
+
+#include <utility>
+
+#include "alpha/compose.h"
+#include "core/simd.h"
+
+namespace vorlinde::LEVEL {
+
+// Sixteen bytes in 16 bits each, which makes room for their products. Converts from and to plain bytes.
+struct WideBytes {
+  __m128i even, odd;
+
+  WideBytes(__m128i evenBytes, __m128i oddBytes) : even(evenBytes), odd(oddBytes) {}
+  WideBytes(__m128i bytes) : even(_mm_and_si128(bytes, _mm_set1_epi16(0xFF))), odd(_mm_srli_epi16(bytes, 8)) {}
+  operator __m128i() const { return _mm_or_si128(even, _mm_slli_epi16(odd, 8)); }
+};
+
+inline WideBytes AllBytes(uint8_t value) { return {_mm_set1_epi16(value), _mm_set1_epi16(value)}; }
+
+// floor(x * y / 255), which is (x * y + 1) * 257 >> 16 for all bytes.
+inline WideBytes MulDiv255(WideBytes x, WideBytes y) {
+  const auto divide = [](__m128i product) {
+    return _mm_mulhi_epu16(_mm_add_epi16(product, _mm_set1_epi16(1)), _mm_set1_epi16(257));
+  };
+  return {divide(_mm_mullo_epi16(x.even, y.even)), divide(_mm_mullo_epi16(x.odd, y.odd))};
+}
+
+// Samples of one image, with the alpha of each.
+struct Layer {
+  __m128i samples;
+  WideBytes alpha;
+  WideBytes premultiplier = alpha;
+};
+
+// Four pixels whose fourth samples are their alphas. These are never premultiplied: their multiplier is 255.
+inline Layer PixelLayer(__m128i pixels) {
+#if CPU_LEVEL >= 2
+  const __m128i alpha =
+      _mm_shuffle_epi8(pixels, _mm_setr_epi8(3, -1, 3, -1, 7, -1, 7, -1, 11, -1, 11, -1, 15, -1, 15, -1));
+#else
+  const __m128i alpha = _mm_shufflehi_epi16(_mm_shufflelo_epi16(_mm_srli_epi16(pixels, 8), 0xF5), 0xF5);
+#endif
+  return {pixels, {alpha, alpha}, {alpha, _mm_or_si128(alpha, _mm_set1_epi32(0xFF0000))}};
+}
+
+// How much of an image a composition keeps: nothing, everything, or as much as the other one covers or leaves free.
+enum class Share { None, All, Covered, Free };
+
+struct Shares {
+  Share ofA, ofB;
+};
+
+constexpr bool IsStraight(AlphaCompositionOp op) { return op < AlphaCompositionOp::OverPremultiplied; }
+
+// Atop paints on B, which keeps its form.
+constexpr bool KeepsAlphaOfB(AlphaCompositionOp op) {
+  return op == AlphaCompositionOp::Atop || op == AlphaCompositionOp::AtopPremultiplied;
+}
+
+constexpr Shares SharesOf(AlphaCompositionOp op) {
+  constexpr Shares kShares[] = {
+      {Share::All, Share::Free},      // Over
+      {Share::Covered, Share::None},  // In
+      {Share::Free, Share::None},     // Out
+      {Share::Covered, Share::Free},  // Atop
+      {Share::Free, Share::Free},     // Xor
+      {Share::All, Share::All},       // Plus
+  };
+  return kShares[static_cast<int>(op) % 6];
+}
+
+// Samples are plain or wide bytes.
+template <Share kShare, class Samples>
+inline __m128i Keep(Samples samples, WideBytes cover) {
+  if constexpr (kShare == Share::None) {
+    return _mm_setzero_si128();
+  } else if constexpr (kShare == Share::All) {
+    return samples;
+  } else if constexpr (kShare == Share::Covered) {
+    return MulDiv255(samples, cover);
+  } else {
+    const __m128i all = _mm_set1_epi16(0xFF);
+    return MulDiv255(samples, {_mm_xor_si128(cover.even, all), _mm_xor_si128(cover.odd, all)});
+  }
+}
+
+template <AlphaCompositionOp kOp>
+inline __m128i Compose(Layer a, Layer b) {
+  constexpr Shares kShares = SharesOf(kOp);
+  const auto add = [&](auto samplesOfA, auto samplesOfB) {
+    return _mm_adds_epu8(Keep<kShares.ofA>(samplesOfA, b.alpha), Keep<kShares.ofB>(samplesOfB, a.alpha));
+  };
+  if constexpr (IsStraight(kOp)) {
+    return add(MulDiv255(a.samples, a.premultiplier), MulDiv255(b.samples, b.premultiplier));
+  } else {
+    return add(a.samples, b.samples);
+  }
+}
+
+// Calls run with the kind as a compile-time constant.
+template <class Run>
+inline void WithKind(AlphaCompositionOp op, Run run) {
+  const auto runMatching = [&]<int... kKinds>(std::integer_sequence<int, kKinds...>) {
+    (void)((static_cast<int>(op) == kKinds && (run.template operator()<AlphaCompositionOp{kKinds}>(), true)) || ...);
+  };
+  runMatching(std::make_integer_sequence<int, kAlphaCompositionOps>());
+}
+
+}  // namespace vorlinde::LEVEL
