@@ -32,22 +32,25 @@ inline WideBytes MulDiv255(WideBytes x, WideBytes y) {
   return {divide(_mm_mullo_epi16(x.even, y.even)), divide(_mm_mullo_epi16(x.odd, y.odd))};
 }
 
-// Samples of one image, with the alpha of each.
+// Samples of one image, and the alpha that belongs to each of them.
 struct Layer {
   __m128i samples;
   WideBytes alpha;
-  WideBytes premultiplier = alpha;
+  WideBytes premultiplier = alpha;  // 255 for samples that are no colours
 };
 
-// Four pixels whose fourth samples are their alphas. These are never premultiplied: their multiplier is 255.
+// The fourth sample of every pixel.
+inline __m128i AlphaMask() { return _mm_set1_epi32(static_cast<int32_t>(0xFF000000)); }
+
+// Four pixels, each with its alpha in the fourth sample.
 inline Layer PixelLayer(__m128i pixels) {
 #if CPU_LEVEL >= 2
-  const __m128i alpha =
-      _mm_shuffle_epi8(pixels, _mm_setr_epi8(3, -1, 3, -1, 7, -1, 7, -1, 11, -1, 11, -1, 15, -1, 15, -1));
+  const __m128i lowBytes = _mm_setr_epi8(3, -1, 3, -1, 7, -1, 7, -1, 11, -1, 11, -1, 15, -1, 15, -1);
+  const __m128i alpha = _mm_shuffle_epi8(pixels, lowBytes);
 #else
   const __m128i alpha = _mm_shufflehi_epi16(_mm_shufflelo_epi16(_mm_srli_epi16(pixels, 8), 0xF5), 0xF5);
 #endif
-  return {pixels, {alpha, alpha}, {alpha, _mm_or_si128(alpha, _mm_set1_epi32(0xFF0000))}};
+  return {pixels, {alpha, alpha}, {alpha, _mm_or_si128(alpha, _mm_srli_epi16(AlphaMask(), 8))}};
 }
 
 // How much of an image a composition keeps: nothing, everything, or as much as the other one covers or leaves free.
@@ -56,13 +59,6 @@ enum class Share { None, All, Covered, Free };
 struct Shares {
   Share ofA, ofB;
 };
-
-constexpr bool IsStraight(AlphaCompositionOp op) { return op < AlphaCompositionOp::OverPremultiplied; }
-
-// Atop paints on B, which keeps its form.
-constexpr bool KeepsAlphaOfB(AlphaCompositionOp op) {
-  return op == AlphaCompositionOp::Atop || op == AlphaCompositionOp::AtopPremultiplied;
-}
 
 constexpr Shares SharesOf(AlphaCompositionOp op) {
   constexpr Shares kShares[] = {
@@ -73,10 +69,22 @@ constexpr Shares SharesOf(AlphaCompositionOp op) {
       {Share::Free, Share::Free},     // Xor
       {Share::All, Share::All},       // Plus
   };
-  return kShares[static_cast<int>(op) % 6];
+  return kShares[static_cast<uint32_t>(op) % 6];
 }
 
-// Samples are plain or wide bytes.
+constexpr bool IsStraight(AlphaCompositionOp op) { return op < AlphaCompositionOp::OverPremultiplied; }
+
+// The same operator for premultiplied samples.
+constexpr AlphaCompositionOp OnPremultiplied(AlphaCompositionOp op) {
+  return static_cast<AlphaCompositionOp>(static_cast<uint32_t>(op) % 6 + 6);
+}
+
+// The alpha of Atop is that of B; the formula would lose some of it to rounding.
+constexpr bool KeepsAlphaOfB(AlphaCompositionOp op) {
+  return OnPremultiplied(op) == AlphaCompositionOp::AtopPremultiplied;
+}
+
+// The share `kShare` of premultiplied samples, plain or wide, where the other image has the alpha `cover`.
 template <Share kShare, class Samples>
 inline __m128i Keep(Samples samples, WideBytes cover) {
   if constexpr (kShare == Share::None) {
@@ -104,7 +112,7 @@ inline __m128i Compose(Layer a, Layer b) {
   }
 }
 
-// Calls run with the kind as a compile-time constant.
+// Calls run with the kind as a template argument.
 template <class Run>
 inline void WithKind(AlphaCompositionOp op, Run run) {
   const auto runMatching = [&]<int... kKinds>(std::integer_sequence<int, kKinds...>) {

@@ -34,15 +34,39 @@ enum class AlphaCompositionOp : int32_t {
 };
 inline constexpr uint32_t kAlphaCompositionOps = 12;
 
-// Steps may have either sign and are not checked. The destination may be either source.
-// Checks: null pointers, size, kind (BadCompositionKind).
 VORLINDE_EACH_LEVEL(
+    // The destination may be either source. Steps may have either sign and are not checked.
+    // Checks: null pointers, size, kind (BadCompositionKind).
+
     // The fourth sample of each pixel is its alpha.
     Status AlphaCompose_U8C4(const uint8_t* a, int32_t aStep, const uint8_t* b, int32_t bStep, uint8_t* dst,
                              int32_t dstStep, ImageSize size, AlphaCompositionOp op);
+    // Each image has one alpha, the low byte of its argument; all four samples of a pixel are colours.
+    Status AlphaComposeConstant_U8C4(const uint8_t* a, int32_t aStep, int32_t alphaA, const uint8_t* b, int32_t bStep,
+                                     int32_t alphaB, uint8_t* dst, int32_t dstStep, ImageSize size,
+                                     AlphaCompositionOp op);
 
-    // Row kernels; they check nothing.
-    void ComposeRow_U8C4(const uint8_t* a, const uint8_t* b, uint8_t* dst, int64_t pixels, AlphaCompositionOp op);)
+    // Row kernels; they check nothing. The destination may be any of the sources.
+    void ComposeRow_U8C4(const uint8_t* a, const uint8_t* b, uint8_t* dst, int64_t pixels, AlphaCompositionOp op);
+
+    // The others never touch a row that the kind has no use for, so it may be null: In and Out take nothing from B.
+    void ComposeConstantRow_U8(const uint8_t* a, uint8_t alphaA, const uint8_t* b, uint8_t alphaB, uint8_t* dst,
+                               int64_t samples, AlphaCompositionOp op);
+    // Leaves the fourth sample of each pixel as it is.
+    void ComposeConstantRow_U8C4x(const uint8_t* a, uint8_t alphaA, const uint8_t* b, uint8_t alphaB, uint8_t* dst,
+                                  int64_t pixels, AlphaCompositionOp op);
+    // One colour of images that keep each channel and the alpha in planes of their own.
+    void ComposeColorPlaneRow_U8(const uint8_t* a, const uint8_t* alphaA, const uint8_t* b, const uint8_t* alphaB,
+                                 uint8_t* dst, int64_t samples, AlphaCompositionOp op);
+    // The alpha that belongs to those colours.
+    void ComposeAlphaPlaneRow_U8(const uint8_t* alphaA, const uint8_t* alphaB, uint8_t* dst, int64_t samples,
+                                 AlphaCompositionOp op);)
 VORLINDE_DISPATCH(AlphaCompose_U8C4);
+VORLINDE_DISPATCH(AlphaComposeConstant_U8C4);
+VORLINDE_DISPATCH(ComposeRow_U8C4);
+VORLINDE_DISPATCH(ComposeConstantRow_U8);
+VORLINDE_DISPATCH(ComposeConstantRow_U8C4x);
+VORLINDE_DISPATCH(ComposeColorPlaneRow_U8);
+VORLINDE_DISPATCH(ComposeAlphaPlaneRow_U8);
 
 }  // namespace vorlinde
