@@ -8,8 +8,9 @@
 namespace vorlinde::LEVEL {
 namespace {
 
-// What a kind reads. A row that it does not need may be missing; then a row of A stands in for it.
 constexpr bool DependsOnCover(Share share) { return share == Share::Covered || share == Share::Free; }
+
+// What a kind reads. A row that it does not need may be missing; then a row of A stands in for it.
 constexpr bool NeedsB(AlphaCompositionOp op) { return SharesOf(op).ofB != Share::None; }
 constexpr bool NeedsAlphaA(AlphaCompositionOp op) { return IsStraight(op) || DependsOnCover(SharesOf(op).ofB); }
 constexpr bool NeedsAlphaB(AlphaCompositionOp op) { return IsStraight(op) || DependsOnCover(SharesOf(op).ofA); }

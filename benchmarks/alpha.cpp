@@ -9,25 +9,35 @@ namespace {
 
 constexpr int64_t kBytes = int64_t{kFullHd.width} * kFullHd.height * 4;
 
-Benchmark Compose(const char* name, AlphaCompositionOp op) {
-  return Benchmark(name, kBytes, [op] {
-    auto a = std::make_shared<BenchImage<uint8_t>>(kFullHd, 4), b = std::make_shared<BenchImage<uint8_t>>(kFullHd, 4),
-         dst = std::make_shared<BenchImage<uint8_t>>(kFullHd, 4);
-    return
-        [=] { AlphaCompose_U8C4(a->data(), a->step(), b->data(), b->step(), dst->data(), dst->step(), kFullHd, op); };
+using Image = BenchImage<uint8_t>;
+
+// An operation on two B,G,R,A images: run(a, b, destination).
+template <class Run>
+Benchmark OnImages(const char* name, Run run) {
+  return Benchmark(name, kBytes, [run] {
+    auto a = std::make_shared<Image>(kFullHd, 4), b = std::make_shared<Image>(kFullHd, 4),
+         dst = std::make_shared<Image>(kFullHd, 4);
+    return [=] { run(*a, *b, *dst); };
   });
 }
 
+template <AlphaCompositionOp kOp>
+void Compose(Image& a, Image& b, Image& dst) {
+  AlphaCompose_U8C4(a.data(), a.step(), b.data(), b.step(), dst.data(), dst.step(), kFullHd, kOp);
+}
+
 const Benchmark kBenchmarks[] = {
-    Benchmark("alpha/premultiply in place", kBytes,
-              [] {
-                auto image = std::make_shared<BenchImage<uint8_t>>(kFullHd, 4);
-                return
-                    [=] { PremultiplyAlpha_U8C4(image->data(), image->step(), image->data(), image->step(), kFullHd); };
-              }),
-    Compose("alpha/compose over", AlphaCompositionOp::Over),
-    Compose("alpha/compose over, premultiplied", AlphaCompositionOp::OverPremultiplied),
-    Compose("alpha/compose xor", AlphaCompositionOp::Xor),
+    OnImages("alpha/premultiply in place",
+             [](Image&, Image&, Image& dst) {
+               PremultiplyAlpha_U8C4(dst.data(), dst.step(), dst.data(), dst.step(), kFullHd);
+             }),
+    OnImages("alpha/compose over", Compose<AlphaCompositionOp::Over>),
+    OnImages("alpha/compose over, premultiplied", Compose<AlphaCompositionOp::OverPremultiplied>),
+    OnImages("alpha/compose over, constant alphas",
+             [](Image& a, Image& b, Image& dst) {
+               AlphaComposeConstant_U8C4(a.data(), a.step(), 100, b.data(), b.step(), 200, dst.data(), dst.step(),
+                                         kFullHd, AlphaCompositionOp::Over);
+             }),
 };
 
 }  // namespace
