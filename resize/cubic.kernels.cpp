@@ -1,0 +1,34 @@
+// The cubic through four samples A, B, C and D at -1, 0, 1 and 2, from its forward differences at A. The two directions
+// add in different orders, and the last bits depend on that.
+#include "resize/kernels.h"
+#include "resize/separable.h"
+
+namespace vorlinde::LEVEL {
+namespace {
+
+struct CubicNewton {
+  static constexpr int kTaps = 4, kWeights = 3;
+
+  static __m128 Horizontal(const __m128 (&taps)[4], const __m128 (&weights)[3]) {
+    const auto [a, b, c, d] = taps;
+    const __m128 d1 = b - a;
+    const __m128 d2 = (c - b) - d1;
+    const __m128 d3 = (((b - c) - c) + d) - d2;
+    return ((a + d3 * weights[2]) + d2 * weights[1]) + d1 * weights[0];
+  }
+  static __m128 Vertical(const __m128 (&taps)[4], const __m128 (&weights)[3]) {
+    const auto [a, b, c, d] = taps;
+    const __m128 d1 = b - a;
+    const __m128 d2 = (c - d1) - b;
+    const __m128 d3 = (((d - d2) - c) - c) + b;
+    return ((d3 * weights[2] + d2 * weights[1]) + d1 * weights[0]) + a;
+  }
+};
+
+}  // namespace
+
+Status ResizeCubicNewton(const ResizePlan& plan, std::span<const ResizePlane> planes) {
+  return ResizeWithFloats<CubicNewton>(plan, planes);
+}
+
+}  // namespace vorlinde::LEVEL

@@ -1,0 +1,152 @@
+// A destination column lies at a source position s, a sum of steps from the first column on. Its index is floor(s), with
+// 1e-7 against rounding errors, and its fraction is what s lies behind the index.
+#include "resize/plan.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace vorlinde {
+namespace {
+
+constexpr double kTolerance = 1e-7;
+
+struct AxisRequest {
+  int32_t srcStart;   // first column of the rectangle
+  int32_t srcCount;   // its columns
+  int32_t srcLength;  // the image's columns
+  int32_t dstLength;
+  double factor;
+  double shift;
+};
+
+struct Positions {
+  int32_t count;
+  double start;
+  double step;
+};
+
+// How far the scaled rectangle reaches into the destination, and where the destination's columns lie in the rectangle:
+// pixel centres for nearest, otherwise first column on first column and last on last.
+Status PlacePositions(const AxisRequest& axis, bool nearest, ResizeCoordinateMode mode, Positions* positions) {
+  double covered, start, step;
+  if (mode == ResizeCoordinateMode::ScaleFactors) {
+    const double scaled = axis.srcCount * axis.factor;
+    covered = scaled + kTolerance;
+    if (covered < 0.5) return Status::DestinationSizeZero;
+    step = nearest ? 1 / axis.factor : scaled > 1 ? (axis.srcCount - 1) / (scaled - 1) : 0;
+  } else {
+    step = axis.factor;
+    covered = nearest ? axis.srcCount / step + kTolerance : (axis.srcCount - 1) / step + kTolerance + 1;
+  }
+  start = nearest ? 0.5 * step : 0;
+  *positions = {covered < axis.dstLength ? std::max(static_cast<int32_t>(covered), 1) : axis.dstLength,
+                start + axis.shift, step};
+  return Status::Ok;
+}
+
+// The cubic through four samples at -1, 0, 1 and 2 has the value A + k1 D1 + k2 D2 + k3 D3 at t, with A the first sample
+// and D1 to D3 the forward differences there.
+void CubicNewtonWeights(float t, float weights[3]) {
+  weights[0] = 1 + t;
+  weights[1] = t * weights[0] * 0.5f;
+  weights[2] = (t - 1) * weights[1] / 3;
+}
+
+// Fills the tables of an axis.
+Status PlanAxis(const AxisRequest& request, const Positions& positions, InterpolationKind interpolation,
+                bool integerWeights, ResizeAxis* axis) {
+  const int weightsEach = interpolation == InterpolationKind::CubicLagrange ? 3 : 1;
+  axis->count = positions.count;
+  axis->firstTap = MakeBuffer<int32_t>(positions.count);
+  axis->weights = MakeBuffer<float>(int64_t{positions.count} * weightsEach);
+  if (!axis->firstTap || !axis->weights) return Status::NoMemory;
+
+  const int32_t last = request.srcLength - 1;
+  double position = positions.start;
+  for (int64_t i = 0; i < positions.count; ++i, position += positions.step) {
+    // A position outside the image becomes that of the nearest pixel.
+    const double inside = position < -request.srcStart                       ? -request.srcStart
+                          : position >= request.srcLength - request.srcStart ? last - request.srcStart
+                                                                             : position;
+    const auto index = static_cast<int32_t>(std::floor(inside + kTolerance));
+    const int32_t column = std::min(request.srcStart + index, last);
+    float* weights = &axis->weights[i * weightsEach];
+    switch (interpolation) {
+      case InterpolationKind::Linear: {
+        const double fraction = column == last ? 1 : inside - index;
+        axis->firstTap[i] = std::min(column, last - 1);
+        weights[0] = static_cast<float>(integerWeights ? std::trunc(fraction * 16384 + kTolerance) : fraction);
+        break;
+      }
+      case InterpolationKind::CubicLagrange: {
+        // The second of four taps, as near to the position as the edges allow.
+        const int32_t second = std::clamp(column, 1, last - 2);
+        CubicNewtonWeights(column == last ? 2 : static_cast<float>(inside - (index + (second - column))), weights);
+        axis->firstTap[i] = second - 1;
+        break;
+      }
+      default:
+        axis->firstTap[i] = column;
+    }
+  }
+  return Status::Ok;
+}
+
+bool IsPositive(double factor) { return factor > 0; }  // and not NaN
+
+Status CheckRequest(const ResizeRequest& r) {
+  if (AnyNull(r.src, r.dst, r.srcRect)) return Status::NullPointer;
+  const ImageRect& rect = *r.srcRect;
+  if (r.srcSize.IsEmpty() || rect.x < 0 || rect.y < 0 || rect.width <= 0 || rect.height <= 0) return Status::BadSize;
+  if (rect.x >= r.srcSize.width || rect.y >= r.srcSize.height) return Status::RectOutsideSource;
+  if (r.dstSize.IsEmpty()) return Status::BadSize;
+  if (!IsPositive(r.xFactor) || !IsPositive(r.yFactor)) return Status::BadScaleFactor;
+  switch (r.interpolation) {
+    case InterpolationKind::Nearest:
+    case InterpolationKind::Linear:
+    case InterpolationKind::CubicLagrange:
+      return Status::Ok;
+    default:
+      return Status::BadInterpolation;
+  }
+}
+
+// A filter needs an image with room for its taps.
+InterpolationKind SuitInterpolation(InterpolationKind wanted, ImageSize size) {
+  const int32_t side = std::min(size.width, size.height);
+  if (side < 2) return InterpolationKind::Nearest;
+  if (side < 4) return std::min(wanted, InterpolationKind::Linear);
+  if (side < 8) return std::min(wanted, InterpolationKind::CubicLagrange);
+  return wanted;
+}
+
+}  // namespace
+
+Status PlanResize(const ResizeRequest& request, InterpolationKind* interpolation, ResizePlan* plan) {
+  if (const Status status = CheckRequest(request); status != Status::Ok) return status;
+  *interpolation = SuitInterpolation(request.interpolation, request.srcSize);
+
+  const ImageRect& rect = *request.srcRect;
+  const ImageSize size = request.srcSize;
+  const AxisRequest x{rect.x,          std::min(rect.width, size.width - rect.x),
+                      size.width,      request.dstSize.width,
+                      request.xFactor, request.xShift};
+  const AxisRequest y{rect.y,          std::min(rect.height, size.height - rect.y),
+                      size.height,     request.dstSize.height,
+                      request.yFactor, request.yShift};
+  const bool nearest = *interpolation == InterpolationKind::Nearest;
+  Positions columns, rows;
+  Status status = PlacePositions(x, nearest, request.coordinateMode, &columns);
+  if (status == Status::Ok) status = PlacePositions(y, nearest, request.coordinateMode, &rows);
+  if (status != Status::Ok) return status;
+
+  plan->format = {request.sampleType, request.layout, request.pixelStep};
+  if (request.planar) plan->format = {request.sampleType, ResizeLayout::C1, 1};
+  plan->srcHeight = size.height;
+  const bool integerWeights = request.sampleType != ResizeSampleType::F32;
+  status = PlanAxis(x, columns, *interpolation, integerWeights, &plan->columns);
+  if (status == Status::Ok) status = PlanAxis(y, rows, *interpolation, integerWeights, &plan->rows);
+  return status;
+}
+
+}  // namespace vorlinde

@@ -1,0 +1,47 @@
+// Resizes of whole images, or of a rectangle of one, to any size.
+#pragma once
+
+#include "core/cpu_level.h"
+#include "core/image.h"
+#include "resize/types.h"
+
+namespace vorlinde {
+
+// A resize of any sample type and layout. A destination pixel is written if the scaled rectangle reaches it.
+struct ResizeRequest {
+  const void* src;  // the image's first sample; of planar images, an array of pointers to the planes
+  ImageSize srcSize;
+  int32_t srcStep;
+  const ImageRect* srcRect;  // cut off where the image ends
+  void* dst;                 // as `src`
+  int32_t dstStep;
+  ImageSize dstSize;
+  double xFactor;
+  double yFactor;
+  double xShift = 0;  // moves the source position of every destination pixel
+  double yShift = 0;
+  int32_t pixelStep;  // samples from one pixel to the next, 3 or 4 where the layout is not C1
+  ResizeLayout layout;
+  ResizeSampleType sampleType;
+  bool planar = false;  // three planes, or four with layout C4
+  InterpolationKind interpolation;
+  ResizeCoordinateMode coordinateMode = ResizeCoordinateMode::ScaleFactors;
+};
+
+// Interpolations: Nearest, Linear, CubicLagrange and Lanczos3; sources too small for one of them get the next simpler
+// one. AreaAverage needs factors of at most 1.
+// Checks: null pointers, sizes and rectangle, its place (RectOutsideSource), destination size, factors
+// (BadScaleFactor), interpolation, scaled size (DestinationSizeZero), memory. Steps are not checked.
+VORLINDE_EACH_LEVEL(Status Resize_U8C4(const uint8_t* src, ImageSize srcSize, int32_t srcStep, const ImageRect* srcRect,
+                                       uint8_t* dst, int32_t dstStep, ImageSize dstSize, double xFactor, double yFactor,
+                                       InterpolationKind interpolation);
+                    Status Resize_F32C4(const float* src, ImageSize srcSize, int32_t srcStep, const ImageRect* srcRect,
+                                        float* dst, int32_t dstStep, ImageSize dstSize, double xFactor, double yFactor,
+                                        InterpolationKind interpolation);
+                    // Any interpolation but AreaAverage.
+                    Status ResizeFront(const ResizeRequest& request);)
+VORLINDE_DISPATCH(Resize_U8C4);
+VORLINDE_DISPATCH(Resize_F32C4);
+VORLINDE_DISPATCH(ResizeFront);
+
+}  // namespace vorlinde

@@ -1,0 +1,68 @@
+#include "resize/resize.h"
+
+#include "resize/kernels.h"
+#include "resize/plan.h"
+
+namespace vorlinde::LEVEL {
+namespace {
+
+template <ResizeSampleType kType>
+Status Resize(const void* src, ImageSize srcSize, int32_t srcStep, const ImageRect* srcRect, void* dst, int32_t dstStep,
+              ImageSize dstSize, double xFactor, double yFactor, InterpolationKind interpolation) {
+  return ResizeFront({.src = src,
+                      .srcSize = srcSize,
+                      .srcStep = srcStep,
+                      .srcRect = srcRect,
+                      .dst = dst,
+                      .dstStep = dstStep,
+                      .dstSize = dstSize,
+                      .xFactor = xFactor,
+                      .yFactor = yFactor,
+                      .pixelStep = 4,
+                      .layout = ResizeLayout::C4,
+                      .sampleType = kType,
+                      .interpolation = interpolation});
+}
+
+}  // namespace
+
+Status ResizeFront(const ResizeRequest& request) {
+  InterpolationKind interpolation;
+  ResizePlan plan;
+  if (const Status status = PlanResize(request, &interpolation, &plan); status != Status::Ok) return status;
+
+  ResizePlane planes[4] = {{request.src, request.srcStep, request.dst, request.dstStep}};
+  size_t count = 1;
+  if (request.planar) {
+    count = request.layout == ResizeLayout::C4 ? 4 : 3;
+    for (size_t i = 0; i < count; ++i) {
+      planes[i] = {static_cast<const void* const*>(request.src)[i], request.srcStep,
+                   static_cast<void* const*>(request.dst)[i], request.dstStep};
+    }
+  }
+  switch (interpolation) {
+    case InterpolationKind::Nearest:
+      return ResizeNearest(plan, {planes, count});
+    case InterpolationKind::Linear:
+      return ResizeLinear(plan, {planes, count});
+    case InterpolationKind::CubicLagrange:
+      return ResizeCubicNewton(plan, {planes, count});
+    default:
+      return Status::BadInterpolation;
+  }
+}
+
+Status Resize_U8C4(const uint8_t* src, ImageSize srcSize, int32_t srcStep, const ImageRect* srcRect, uint8_t* dst,
+                   int32_t dstStep, ImageSize dstSize, double xFactor, double yFactor,
+                   InterpolationKind interpolation) {
+  return Resize<ResizeSampleType::U8>(src, srcSize, srcStep, srcRect, dst, dstStep, dstSize, xFactor, yFactor,
+                                      interpolation);
+}
+Status Resize_F32C4(const float* src, ImageSize srcSize, int32_t srcStep, const ImageRect* srcRect, float* dst,
+                    int32_t dstStep, ImageSize dstSize, double xFactor, double yFactor,
+                    InterpolationKind interpolation) {
+  return Resize<ResizeSampleType::F32>(src, srcSize, srcStep, srcRect, dst, dstStep, dstSize, xFactor, yFactor,
+                                       interpolation);
+}
+
+}  // namespace vorlinde::LEVEL

@@ -1,0 +1,232 @@
+// Resizing in two passes: a source row is filtered horizontally into a work row as wide as the destination, and a few
+// work rows are combined into a destination row.
+//
+// The driver knows nothing of the filter. It keeps as many work rows as a destination row has taps. Source row n always
+// goes to place n % kTaps, so the taps of a row never meet, and a row that is still there is not filtered again.
+//
+// Filters see pixels of one or four samples. Of pixels with three, or with a fourth that is kept, the driver makes
+// four-sample ones and copies three samples of each result.
+#pragma once
+
+#ifndef CPU_LEVEL
+#error "resize/separable.h belongs in *.kernels.cpp files"
+#endif
+
+#include <algorithm>
+#include <span>
+#include <utility>
+
+#include "core/map_row.h"
+#include "core/simd.h"
+#include "resize/plan.h"
+
+namespace vorlinde::LEVEL {
+
+// Copies three samples of every pixel.
+template <class Sample>
+void CopyThreeSamples(const Sample* src, int srcPixelStep, Sample* dst, int dstPixelStep, int64_t pixels) {
+  for (int64_t x = 0; x < pixels; ++x) {
+    for (int c = 0; c < 3; ++c) Store(dst + x * dstPixelStep + c, Load(src + x * srcPixelStep + c));
+  }
+}
+
+// Resizes planes with a Pass, which has
+//   Sample, Work, kSamples (1 or 4), kTaps, kWeights
+//   Pass(const ResizeAxis& columns), and IsReady(), false if there was no memory for its tables
+//   FilterRow(const Sample* row, Work* out)                            `row` is the image's whole source row
+//   CombineRows(const Work* const (&taps)[kTaps], const float* weights, Sample* dst, int64_t count)
+// Work rows are 32-byte aligned and have room for 8 more elements.
+template <class Pass>
+Status ResizeInTwoPasses(const ResizePlan& plan, std::span<const ResizePlane> planes) {
+  using Sample = typename Pass::Sample;
+  using Work = typename Pass::Work;
+  constexpr int kTaps = Pass::kTaps;
+  const int64_t width = plan.columns.count, count = width * Pass::kSamples;
+  const int64_t workLength = (count + 15) / 8 * 8;
+  const int64_t firstColumn = plan.columns.firstTap[0], endColumn = plan.columns.firstTap[width - 1] + kTaps;
+  const int pixelStep = plan.format.pixelStep;
+  const bool threeSamples = plan.format.layout == ResizeLayout::C3;
+
+  Pass pass(plan.columns);
+  const auto work = MakeBuffer<Work>(workLength * kTaps);
+  const auto fourSampleRow = MakeBuffer<Sample>(threeSamples ? 4 * std::max(endColumn, width) : 1);
+  if (!pass.IsReady() || !work || !fourSampleRow) return Status::NoMemory;
+  std::fill_n(fourSampleRow.get(), threeSamples ? 4 * endColumn : 1, Sample{});
+
+  for (const ResizePlane& plane : planes) {
+    const Rows<const Sample> src{static_cast<const Sample*>(plane.src), plane.srcStep};
+    const Rows<Sample> dst{static_cast<Sample*>(plane.dst), plane.dstStep};
+    int64_t held[kTaps];
+    std::fill_n(held, kTaps, -1);
+    for (int64_t y = 0; y < plan.rows.count; ++y) {
+      const Work* taps[kTaps];
+      for (int tap = 0; tap < kTaps; ++tap) {
+        const int64_t row = std::clamp(plan.rows.firstTap[y] + tap, 0, plan.srcHeight - 1);
+        const int64_t place = row % kTaps;
+        Work* filtered = work.get() + place * workLength;
+        if (held[place] != row) {
+          const Sample* pixels = src[row];
+          if (threeSamples) {
+            CopyThreeSamples(pixels + firstColumn * pixelStep, pixelStep, fourSampleRow.get() + firstColumn * 4, 4,
+                             endColumn - firstColumn);
+            pixels = fourSampleRow.get();
+          }
+          pass.FilterRow(pixels, filtered);
+          held[place] = row;
+        }
+        taps[tap] = filtered;
+      }
+      const float* weights = plan.rows.weights.get() + y * Pass::kWeights;
+      if (threeSamples) {
+        pass.CombineRows(taps, weights, fourSampleRow.get(), count);
+        CopyThreeSamples(fourSampleRow.get(), 4, dst[y], pixelStep, width);
+      } else {
+        pass.CombineRows(taps, weights, dst[y], count);
+      }
+    }
+  }
+  return Status::Ok;
+}
+
+// Four floats at a time, in one of two ways: the four samples of a pixel, or one sample of four neighbouring columns.
+
+// Eight results, rounded to the sample type: halves go away from zero, and so does what lies 1e-7 or less below one.
+// The first addition lifts only what is smaller than 1 and too close to one half.
+inline __m128i RoundHalfUp(__m128 v) {
+  const __m128 sign = _mm_and_ps(v, _mm_set1_ps(-0.0f));
+  return _mm_cvttps_epi32((v + _mm_or_ps(sign, _mm_set1_ps(0x1.fffffep-25f))) + _mm_or_ps(sign, _mm_set1_ps(0.5f)));
+}
+inline void StoreSamples(float* dst, __m128 a, __m128 b) {
+  _mm_storeu_ps(dst, a);
+  _mm_storeu_ps(dst + 4, b);
+}
+inline void StoreSamples(int16_t* dst, __m128 a, __m128 b) {
+  StoreBytes(dst, _mm_packs_epi32(RoundHalfUp(a), RoundHalfUp(b)));
+}
+inline void StoreSamples(uint16_t* dst, __m128 a, __m128 b) {
+  const __m128i bias = _mm_set1_epi32(0x8000);
+  const __m128i biased = _mm_packs_epi32(_mm_sub_epi32(RoundHalfUp(a), bias), _mm_sub_epi32(RoundHalfUp(b), bias));
+  StoreBytes(dst, _mm_xor_si128(biased, _mm_set1_epi16(-0x8000)));
+}
+inline void StoreSamples(uint8_t* dst, __m128 a, __m128 b) {
+  const __m128i words = _mm_packs_epi32(RoundHalfUp(a), RoundHalfUp(b));
+  _mm_storel_epi64(reinterpret_cast<__m128i*>(dst), _mm_packus_epi16(words, words));
+}
+
+// The pass of all filters that calculate with floats. A Filter has
+//   kTaps, kWeights
+//   static __m128 Horizontal(const __m128 (&taps)[kTaps], const __m128 (&weights)[kWeights])
+//   static __m128 Vertical(the same)
+template <class Filter, class Sample_, int kSamples_>
+class FloatPass {
+ public:
+  using Sample = Sample_;
+  using Work = float;
+  static constexpr int kSamples = kSamples_, kTaps = Filter::kTaps, kWeights = Filter::kWeights;
+
+  explicit FloatPass(const ResizeAxis& columns)
+      : vectors_((columns.count * int64_t{kSamples} + 3) / 4),
+        firstSample_(int64_t{columns.firstTap[0]} * kSamples),
+        endSample_((int64_t{columns.firstTap[columns.count - 1]} + kTaps) * kSamples),
+        firstTap_(MakeBuffer<int32_t>(columns.count + 3)),
+        weights_(MakeBuffer<float>(vectors_ * kWeights * 4)),
+        floats_(MakeBuffer<float>(kConverts ? endSample_ : 1)) {
+    if (!IsReady()) return;
+    // Columns behind the last one, which fill up its vector, repeat it.
+    const auto column = [&](int64_t i) { return std::min<int64_t>(i, columns.count - 1); };
+    for (int64_t i = 0; i < columns.count + 3; ++i) firstTap_[i] = columns.firstTap[column(i)];
+    for (int64_t i = 0; i < vectors_ * 4; ++i) {
+      for (int w = 0; w < kWeights; ++w) {
+        weights_[(i / 4 * kWeights + w) * 4 + i % 4] = columns.weights[column(i / kSamples) * kWeights + w];
+      }
+    }
+  }
+
+  bool IsReady() const { return firstTap_ && weights_ && floats_; }
+
+  void FilterRow(const Sample* row, float* out) const {
+    if constexpr (kConverts) {
+      for (int64_t i = firstSample_; i < endSample_; ++i) floats_[i] = static_cast<float>(Load(row + i));
+      FilterFloats(floats_.get(), out);
+    } else {
+      FilterFloats(row, out);
+    }
+  }
+
+  void CombineRows(const float* const (&taps)[kTaps], const float* weights, Sample* dst, int64_t count) const {
+    CombineRows(taps, weights, dst, count, std::make_index_sequence<kTaps>());
+  }
+
+ private:
+  static constexpr bool kConverts = !std::is_same_v<Sample, float>;
+
+  void FilterFloats(const float* row, float* out) const {
+    const float* columnWeights = weights_.get();
+    for (int64_t i = 0; i < vectors_; ++i, columnWeights += kWeights * 4) {
+      __m128 taps[kTaps], weights[kWeights];
+      for (int w = 0; w < kWeights; ++w) weights[w] = _mm_load_ps(columnWeights + w * 4);
+      if constexpr (kSamples == 4) {
+        const float* pixel = row + int64_t{firstTap_[i]} * 4;
+        for (int tap = 0; tap < kTaps; ++tap) taps[tap] = _mm_loadu_ps(pixel + tap * 4);
+      } else {
+        const int32_t* column = firstTap_.get() + i * 4;
+        for (int tap = 0; tap < kTaps; ++tap) {
+          const float* sample = row + tap;
+          taps[tap] = _mm_setr_ps(Load(sample + column[0]), Load(sample + column[1]), Load(sample + column[2]),
+                                  Load(sample + column[3]));
+        }
+      }
+      _mm_store_ps(out + i * 4, Filter::Horizontal(taps, weights));
+    }
+  }
+
+  template <size_t... kTap>
+  static void CombineRows(const float* const (&taps)[kTaps], const float* rowWeights, Sample* dst, int64_t count,
+                          std::index_sequence<kTap...>) {
+    struct {
+      __m128 vectors[kWeights];
+    } weights;
+    for (int w = 0; w < kWeights; ++w) weights.vectors[w] = _mm_set1_ps(rowWeights[w]);
+    const auto combine = [weights](Sample* out, const auto*... tap) {
+      const __m128 low[] = {_mm_loadu_ps(tap)...}, high[] = {_mm_loadu_ps(tap + 4)...};
+      StoreSamples(out, Filter::Vertical(low, weights.vectors), Filter::Vertical(high, weights.vectors));
+    };
+    MapRow<8>(count, combine, dst, taps[kTap]...);
+  }
+
+  int64_t vectors_;  // in a work row
+  int64_t firstSample_, endSample_;
+  AlignedBuffer<int32_t> firstTap_;
+  AlignedBuffer<float> weights_;  // kWeights vectors for each vector of a work row
+  AlignedBuffer<float> floats_;   // the source row, if its samples are integers
+};
+
+// Calls run.operator()<Sample, kSamples>() for the format, with three-sample pixels treated as four-sample ones.
+template <class Run>
+Status ForFormat(const ResizeFormat& format, Run run) {
+  const auto forSamples = [&]<class Sample>() {
+    return format.layout == ResizeLayout::C1 ? run.template operator()<Sample, 1>()
+                                             : run.template operator()<Sample, 4>();
+  };
+  switch (format.sampleType) {
+    case ResizeSampleType::U8:
+      return forSamples.template operator()<uint8_t>();
+    case ResizeSampleType::U16:
+      return forSamples.template operator()<uint16_t>();
+    case ResizeSampleType::S16:
+      return forSamples.template operator()<int16_t>();
+    case ResizeSampleType::F32:
+      return forSamples.template operator()<float>();
+  }
+  return Status::BadArgument;
+}
+
+// A whole resize with a filter that calculates with floats.
+template <class Filter>
+Status ResizeWithFloats(const ResizePlan& plan, std::span<const ResizePlane> planes) {
+  return ForFormat(plan.format, [&]<class Sample, int kSamples>() {
+    return ResizeInTwoPasses<FloatPass<Filter, Sample, kSamples>>(plan, planes);
+  });
+}
+
+}  // namespace vorlinde::LEVEL
