@@ -9,10 +9,12 @@ namespace {
 template <int kBytes>
 void CopyPixels(const ResizePlan& plan, const ResizePlane& plane, int64_t pixelBytes) {
   const int32_t* columns = plan.columns.firstTap.get();
+  const int64_t width = plan.columns.count;
   for (int64_t y = 0; y < plan.rows.count; ++y) {
     const char* src = Rows{static_cast<const char*>(plane.src), plane.srcStep}[plan.rows.firstTap[y]];
     char* dst = Rows{static_cast<char*>(plane.dst), plane.dstStep}[y];
-    for (int64_t x = 0; x < plan.columns.count; ++x) {
+#pragma GCC unroll 4
+    for (int64_t x = 0; x < width; ++x) {
       std::memcpy(dst + x * pixelBytes, src + columns[x] * pixelBytes, kBytes);
     }
   }

@@ -64,8 +64,8 @@ Status PlanAxis(const AxisRequest& request, const Positions& positions, Interpol
   const int32_t last = request.srcLength - 1;
   double position = positions.start;
   for (int64_t i = 0; i < positions.count; ++i, position += positions.step) {
-    // A position outside the image becomes that of the nearest pixel.
-    const double inside = position < -request.srcStart                       ? -request.srcStart
+    // A position outside the image, or none at all, becomes that of the nearest pixel.
+    const double inside = !(position >= -request.srcStart)                   ? -request.srcStart
                           : position >= request.srcLength - request.srcStart ? last - request.srcStart
                                                                              : position;
     const auto index = static_cast<int32_t>(std::floor(inside + kTolerance));
@@ -94,6 +94,14 @@ Status PlanAxis(const AxisRequest& request, const Positions& positions, Interpol
 
 bool IsPositive(double factor) { return factor > 0; }  // and not NaN
 
+bool IsKnownFormat(const ResizeRequest& r) {
+  const auto type = static_cast<int32_t>(r.sampleType);
+  if (type < 0 || type > static_cast<int32_t>(ResizeSampleType::S16)) return false;
+  if (r.layout == ResizeLayout::C3) return r.planar || r.pixelStep == 3 || r.pixelStep == 4;
+  if (r.layout == ResizeLayout::C4) return r.planar || r.pixelStep == 4;
+  return r.layout == ResizeLayout::C1 && !r.planar;
+}
+
 Status CheckRequest(const ResizeRequest& r) {
   if (AnyNull(r.src, r.dst, r.srcRect)) return Status::NullPointer;
   const ImageRect& rect = *r.srcRect;
@@ -105,7 +113,7 @@ Status CheckRequest(const ResizeRequest& r) {
     case InterpolationKind::Nearest:
     case InterpolationKind::Linear:
     case InterpolationKind::CubicLagrange:
-      return Status::Ok;
+      return IsKnownFormat(r) ? Status::Ok : Status::BadArgument;
     default:
       return Status::BadInterpolation;
   }
@@ -140,8 +148,8 @@ Status PlanResize(const ResizeRequest& request, InterpolationKind* interpolation
   if (status == Status::Ok) status = PlacePositions(y, nearest, request.coordinateMode, &rows);
   if (status != Status::Ok) return status;
 
-  plan->format = {request.sampleType, request.layout, request.pixelStep};
-  if (request.planar) plan->format = {request.sampleType, ResizeLayout::C1, 1};
+  const bool oneSample = request.planar || request.layout == ResizeLayout::C1;
+  plan->format = {request.sampleType, oneSample ? ResizeLayout::C1 : request.layout, oneSample ? 1 : request.pixelStep};
   plan->srcHeight = size.height;
   const bool integerWeights = request.sampleType != ResizeSampleType::F32;
   status = PlanAxis(x, columns, *interpolation, integerWeights, &plan->columns);

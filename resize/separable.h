@@ -88,29 +88,32 @@ Status ResizeInTwoPasses(const ResizePlan& plan, std::span<const ResizePlane> pl
   return Status::Ok;
 }
 
-// Four floats at a time, in one of two ways: the four samples of a pixel, or one sample of four neighbouring columns.
-
-// Eight results, rounded to the sample type: halves go away from zero, and so does what lies 1e-7 or less below one.
-// The first addition lifts only what is smaller than 1 and too close to one half.
-inline __m128i RoundHalfUp(__m128 v) {
+// Results go to integer samples rounded: halves up (of negative ones, down), and what lies less than 1e-7 below a half
+// with them. The first addition lifts the two floats just below 0.5 and changes none that is 1 or more.
+inline __m128i RoundUnsigned(__m128 v) {  // negative results need not be exact
+  return _mm_cvttps_epi32((v + _mm_set1_ps(0x1.fffffep-25f)) + _mm_set1_ps(0.5f));
+}
+inline __m128i RoundSigned(__m128 v) {
   const __m128 sign = _mm_and_ps(v, _mm_set1_ps(-0.0f));
   return _mm_cvttps_epi32((v + _mm_or_ps(sign, _mm_set1_ps(0x1.fffffep-25f))) + _mm_or_ps(sign, _mm_set1_ps(0.5f)));
 }
-inline void StoreSamples(float* dst, __m128 a, __m128 b) {
+
+// Store eight results.
+inline void StoreResults(float* dst, __m128 a, __m128 b) {
   _mm_storeu_ps(dst, a);
   _mm_storeu_ps(dst + 4, b);
 }
-inline void StoreSamples(int16_t* dst, __m128 a, __m128 b) {
-  StoreBytes(dst, _mm_packs_epi32(RoundHalfUp(a), RoundHalfUp(b)));
-}
-inline void StoreSamples(uint16_t* dst, __m128 a, __m128 b) {
-  const __m128i bias = _mm_set1_epi32(0x8000);
-  const __m128i biased = _mm_packs_epi32(_mm_sub_epi32(RoundHalfUp(a), bias), _mm_sub_epi32(RoundHalfUp(b), bias));
-  StoreBytes(dst, _mm_xor_si128(biased, _mm_set1_epi16(-0x8000)));
-}
-inline void StoreSamples(uint8_t* dst, __m128 a, __m128 b) {
-  const __m128i words = _mm_packs_epi32(RoundHalfUp(a), RoundHalfUp(b));
+inline void StoreResults(uint8_t* dst, __m128 a, __m128 b) {
+  const __m128i words = _mm_packs_epi32(RoundUnsigned(a), RoundUnsigned(b));
   _mm_storel_epi64(reinterpret_cast<__m128i*>(dst), _mm_packus_epi16(words, words));
+}
+inline void StoreResults(uint16_t* dst, __m128 a, __m128 b) {
+  const __m128i bias = _mm_set1_epi32(0x8000);
+  const __m128i words = _mm_packs_epi32(_mm_sub_epi32(RoundUnsigned(a), bias), _mm_sub_epi32(RoundUnsigned(b), bias));
+  StoreBytes(dst, _mm_xor_si128(words, _mm_set1_epi16(-0x8000)));
+}
+inline void StoreResults(int16_t* dst, __m128 a, __m128 b) {
+  StoreBytes(dst, _mm_packs_epi32(RoundSigned(a), RoundSigned(b)));
 }
 
 // The pass of all filters that calculate with floats. A Filter has
@@ -157,7 +160,7 @@ class FloatPass {
     CombineRows(taps, weights, dst, count, std::make_index_sequence<kTaps>());
   }
 
- private:
+ protected:
   static constexpr bool kConverts = !std::is_same_v<Sample, float>;
 
   void FilterFloats(const float* row, float* out) const {
@@ -167,6 +170,8 @@ class FloatPass {
       for (int w = 0; w < kWeights; ++w) weights[w] = _mm_load_ps(columnWeights + w * 4);
       if constexpr (kSamples == 4) {
         const float* pixel = row + int64_t{firstTap_[i]} * 4;
+        // Rows are read with pauses, so the CPU does not see by itself that it goes on.
+        _mm_prefetch(reinterpret_cast<const char*>(pixel + 512), _MM_HINT_T0);
         for (int tap = 0; tap < kTaps; ++tap) taps[tap] = _mm_loadu_ps(pixel + tap * 4);
       } else {
         const int32_t* column = firstTap_.get() + i * 4;
@@ -189,7 +194,7 @@ class FloatPass {
     for (int w = 0; w < kWeights; ++w) weights.vectors[w] = _mm_set1_ps(rowWeights[w]);
     const auto combine = [weights](Sample* out, const auto*... tap) {
       const __m128 low[] = {_mm_loadu_ps(tap)...}, high[] = {_mm_loadu_ps(tap + 4)...};
-      StoreSamples(out, Filter::Vertical(low, weights.vectors), Filter::Vertical(high, weights.vectors));
+      StoreResults(out, Filter::Vertical(low, weights.vectors), Filter::Vertical(high, weights.vectors));
     };
     MapRow<8>(count, combine, dst, taps[kTap]...);
   }
