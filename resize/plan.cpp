@@ -119,6 +119,12 @@ Status CheckRequest(const ResizeRequest& r) {
   }
 }
 
+// Every filter returns the source where it lands on source pixels. Floats are different: theirs may turn -0 into 0, or
+// an infinite neighbour into NaN.
+bool KeepsPixels(const ResizeRequest& r) {
+  return r.sampleType != ResizeSampleType::F32 && r.xFactor == 1 && r.yFactor == 1 && r.xShift == 0 && r.yShift == 0;
+}
+
 // A filter needs an image with room for its taps.
 InterpolationKind SuitInterpolation(InterpolationKind wanted, ImageSize size) {
   const int32_t side = std::min(size.width, size.height);
@@ -132,7 +138,8 @@ InterpolationKind SuitInterpolation(InterpolationKind wanted, ImageSize size) {
 
 Status PlanResize(const ResizeRequest& request, InterpolationKind* interpolation, ResizePlan* plan) {
   if (const Status status = CheckRequest(request); status != Status::Ok) return status;
-  *interpolation = SuitInterpolation(request.interpolation, request.srcSize);
+  *interpolation =
+      KeepsPixels(request) ? InterpolationKind::Nearest : SuitInterpolation(request.interpolation, request.srcSize);
 
   const ImageRect& rect = *request.srcRect;
   const ImageSize size = request.srcSize;
