@@ -18,15 +18,17 @@ struct LinearFloat {
   }
 };
 
-// Work rows of 8-bit images hold 64 times the sample and 32 more, so that halves of the final result go up.
+// Work rows of 8-bit images hold 64 times the sample and 32 more, so that halves of the final result go up. With w as the
+// part of the far tap, lanes hold -4 w, and near (16384 - w) + far w becomes 16384 near - w (near - far).
 struct Linear8 {
-  static int16_t Weight(int far) { return static_cast<int16_t>(-4 * far); }
+  static int16_t Weight(int part) { return static_cast<int16_t>(-4 * part); }
 
-  // (near * (16384 - far) + far sample * far + 128) / 256 + 32
+  // (near (16384 - w) + far w + 128) / 256 + 32
   static __m128i Horizontal(__m128i near, __m128i far, __m128i weights) {
     const __m128i change = _mm_mulhi_epi16(_mm_slli_epi16(_mm_sub_epi16(near, far), 7), weights);
     return _mm_avg_epu16(_mm_add_epi16(_mm_slli_epi16(near, 7), change), _mm_set1_epi16(64));
   }
+  // (near (16384 - w) + far w) / 16384 / 64
   static __m128i Vertical(__m128i near, __m128i far, __m128i weights) {
     return _mm_srli_epi16(_mm_add_epi16(near, _mm_mulhi_epi16(_mm_sub_epi16(near, far), weights)), 6);
   }
@@ -34,8 +36,9 @@ struct Linear8 {
 
 // Work rows of 16-bit images hold whole samples, signed.
 struct Linear16 {
-  static int16_t Weight(int far) { return static_cast<int16_t>(far); }
+  static int16_t Weight(int part) { return static_cast<int16_t>(part); }
 
+  // (near (16384 - w) + far w + 8192) / 16384
   static __m128i Horizontal(__m128i near, __m128i far, __m128i weights) {
     const __m128i nearWeights = _mm_sub_epi16(_mm_set1_epi16(16384), weights);
     const auto blend = [](__m128i samples, __m128i pairs) {
@@ -94,8 +97,10 @@ class LinearIntegerPass {
   bool IsReady() const { return taps_ && weights_; }
 
   void FilterRow(const Sample* row, int16_t* out) const {
-    for (int64_t i = 0; i < vectors_; ++i) {
-      const Taps* taps = &taps_[i * kColumns];
+    const int64_t vectors = vectors_;
+    const Taps* taps = taps_.get();
+    const int16_t* weights = weights_.get();
+    for (int64_t i = 0; i < vectors; ++i, taps += kColumns) {
       __m128i near, far;
       if constexpr (kSamples == 4) {
         near = LoadTwoPixels(row + int64_t{taps[0].near} * 4, row + int64_t{taps[1].near} * 4);
@@ -109,7 +114,7 @@ class LinearIntegerPass {
         near = LoadBytes(samples[0]);
         far = LoadBytes(samples[1]);
       }
-      StoreBytes(out + i * 8, Formula::Horizontal(near, far, LoadBytes(&weights_[i * 8])));
+      StoreBytes(out + i * 8, Formula::Horizontal(near, far, LoadBytes(weights + i * 8)));
     }
   }
 
