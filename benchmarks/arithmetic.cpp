@@ -1,0 +1,29 @@
+#include "pixel/arithmetic.h"
+
+#include <memory>
+
+#include "benchmarks/support/benchmark.h"
+
+namespace vorlinde::bench {
+namespace {
+
+// An operation on four-channel images, compared with a copy of one of them: run(source, destination).
+template <class Sample, class Run>
+Benchmark OnImages(const char* name, Run run) {
+  return Benchmark(name, int64_t{kFullHd.width} * kFullHd.height * 4 * sizeof(Sample), [run] {
+    auto src = std::make_shared<BenchImage<Sample>>(kFullHd, 4), dst = std::make_shared<BenchImage<Sample>>(kFullHd, 4);
+    return [=] { run(*src, *dst); };
+  });
+}
+
+using Floats = BenchImage<float>;
+
+const Benchmark kBenchmarks[] = {
+    OnImages<float>("arithmetic/square in place",
+                    [](Floats&, Floats& dst) { Square_F32C4InPlace(dst.data(), dst.step(), kFullHd); }),
+    OnImages<float>("arithmetic/square root in place",
+                    [](Floats&, Floats& dst) { Sqrt_F32C4InPlace(dst.data(), dst.step(), kFullHd); }),
+};
+
+}  // namespace
+}  // namespace vorlinde::bench
