@@ -17,8 +17,27 @@ Benchmark OnImages(const char* name, Run run) {
 }
 
 using Floats = BenchImage<float>;
+constexpr float kConstants[4] = {0.5f, 1.5f, 2, 1};
 
 const Benchmark kBenchmarks[] = {
+    OnImages<float>("arithmetic/add image",
+                    [](Floats& src, Floats& dst) {
+                      AddImage_F32C4InPlace(src.data(), src.step(), dst.data(), dst.step(), kFullHd);
+                    }),
+    OnImages<float>("arithmetic/add constant",
+                    [](Floats& src, Floats& dst) {
+                      AddConstant_F32C4x(src.data(), src.step(), kConstants, dst.data(), dst.step(), kFullHd);
+                    }),
+    OnImages<float>(
+        "arithmetic/add constant in place",
+        [](Floats&, Floats& dst) { AddConstant_F32C4xInPlace(kConstants, dst.data(), dst.step(), kFullHd); }),
+    OnImages<float>("arithmetic/multiply by constant",
+                    [](Floats& src, Floats& dst) {
+                      MultiplyConstant_F32C4(src.data(), src.step(), kConstants, dst.data(), dst.step(), kFullHd);
+                    }),
+    OnImages<float>(
+        "arithmetic/multiply by constant in place",
+        [](Floats&, Floats& dst) { MultiplyConstant_F32C4InPlace(kConstants, dst.data(), dst.step(), kFullHd); }),
     OnImages<float>("arithmetic/square in place",
                     [](Floats&, Floats& dst) { Square_F32C4InPlace(dst.data(), dst.step(), kFullHd); }),
     OnImages<float>("arithmetic/square root in place",
