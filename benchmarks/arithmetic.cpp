@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "benchmarks/support/benchmark.h"
+#include "pixel/arithmetic_u8.h"
 
 namespace vorlinde::bench {
 namespace {
@@ -16,7 +17,17 @@ Benchmark OnImages(const char* name, Run run) {
   });
 }
 
+using Bytes = BenchImage<uint8_t>;
 using Floats = BenchImage<float>;
+
+// A scaled sum of 8-bit images.
+Benchmark AddScaled(const char* name, int32_t scaleFactor) {
+  return OnImages<uint8_t>(name, [scaleFactor](Bytes& src, Bytes& dst) {
+    AddImageScaled_U8C4InPlace(src.data(), src.step(), dst.data(), dst.step(), kFullHd, scaleFactor);
+  });
+}
+
+constexpr uint8_t kByteConstants[4] = {255, 128, 64, 200};
 constexpr float kConstants[4] = {0.5f, 1.5f, 2, 1};
 
 const Benchmark kBenchmarks[] = {
@@ -42,6 +53,15 @@ const Benchmark kBenchmarks[] = {
                     [](Floats&, Floats& dst) { Square_F32C4InPlace(dst.data(), dst.step(), kFullHd); }),
     OnImages<float>("arithmetic/square root in place",
                     [](Floats&, Floats& dst) { Sqrt_F32C4InPlace(dst.data(), dst.step(), kFullHd); }),
+    AddScaled("arithmetic/add 8-bit images", 0),
+    AddScaled("arithmetic/add 8-bit images, half", 1),
+    AddScaled("arithmetic/add 8-bit images, quarter", 2),
+    AddScaled("arithmetic/add 8-bit images, double", -1),
+    OnImages<uint8_t>("arithmetic/normalised multiply",
+                      [](Bytes& src, Bytes& dst) {
+                        MultiplyConstantNormalized_U8C4(src.data(), src.step(), kByteConstants, dst.data(), dst.step(),
+                                                        kFullHd);
+                      }),
 };
 
 }  // namespace

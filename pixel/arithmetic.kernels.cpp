@@ -1,60 +1,41 @@
 #include "pixel/arithmetic.h"
 
-#include "core/map_row.h"
-#include "core/simd.h"
-#include "vector/arithmetic.h"
+#include "pixel/map_image.h"
 #include "vector/square.h"
 #include "vector/square_root.h"
 
 namespace vorlinde::LEVEL {
 namespace {
 
-// Combines each sample with the constant of its channel. One constant serves one-channel images, three serve C4x.
-template <int kConstants, class Operation>
+// Combines each sample with the constant of its channel.
+template <PixelType kType, class Operation>
 Status Combine(const float* src, int32_t srcStep, const float* constants, float* dst, int32_t dstStep, ImageSize size,
                Operation operation) {
   if (AnyNull(src, constants, dst)) return Status::NullPointer;
   if (size.IsEmpty()) return Status::BadSize;
-  constexpr int kSamples = kConstants == 1 ? 1 : 4;
-  float repeated[kFloats] = {}, isFourth[kFloats] = {};
+  constexpr int kConstants = kType == PixelType::C4x ? 3 : SamplesOf(kType);
+  float repeated[kFloats] = {};
   for (int i = 0; i < kFloats; ++i) {
-    if (i % kSamples < kConstants) {
-      repeated[i] = constants[i % kSamples];
-    } else {
-      isFourth[i] = 1;
-    }
+    const int channel = i % SamplesOf(kType);
+    if (channel < kConstants) repeated[i] = constants[channel];
   }
-  const Floats all = LoadFloats(repeated);
-  const auto fourth = LoadFloats(isFourth) != AllFloats(0);
-  const int64_t rowBytes = int64_t{size.width} * kSamples * sizeof(float);
-  const RowRuns runs = JoinRows(size, RowStep{srcStep, rowBytes}, RowStep{dstStep, rowBytes});
-  for (int64_t y = 0; y < runs.count; ++y) {
-    const float* in = Rows{src, srcStep}[y];
-    float* out = Rows{dst, dstStep}[y];
-    if constexpr (kConstants == 3) {
-      const auto combine = [=](float* result, const float* v, const float* old) {
-        StoreFloats(result, fourth ? LoadFloats(old) : operation(LoadFloats(v), all));
-      };
-      MapRow<kFloats>(runs.length * 4 - 1, combine, out, in, out);
-    } else {
-      const auto combine = [=](float* result, const float* v) { StoreFloats(result, operation(LoadFloats(v), all)); };
-      MapRow<kFloats>(runs.length * kSamples, combine, out, in);
-    }
-  }
+  const auto combine = [operation, all = LoadFloats(repeated)](float* out, const float* in) {
+    StoreFloats(out, operation(LoadFloats(in), all));
+  };
+  MapImage<kType, kFloats>(size, combine, Rows{dst, dstStep}, Rows{src, srcStep});
   return Status::Ok;
 }
 
 constexpr auto kMultiply = [](Floats a, Floats b) { return a * b; };
 constexpr auto kAdd = [](Floats a, Floats b) { return a + b; };
 
-Status AddImage(const float* src, int32_t srcStep, float* srcDst, int32_t srcDstStep, ImageSize size, int samples) {
+template <PixelType kType>
+Status AddImage(const float* src, int32_t srcStep, float* srcDst, int32_t srcDstStep, ImageSize size) {
   if (AnyNull(src, srcDst)) return Status::NullPointer;
   if (size.IsEmpty()) return Status::BadSize;
-  const int64_t rowBytes = int64_t{size.width} * samples * sizeof(float);
-  const RowRuns runs = JoinRows(size, RowStep{srcStep, rowBytes}, RowStep{srcDstStep, rowBytes});
-  for (int64_t y = 0; y < runs.count; ++y) {
-    VecAddKernel_F32InPlace(Rows{src, srcStep}[y], Rows{srcDst, srcDstStep}[y], runs.length * samples);
-  }
+  const auto add = [](float* out, const float* a, const float* b) { StoreFloats(out, LoadFloats(a) + LoadFloats(b)); };
+  MapImage<kType, kFloats>(size, add, Rows{srcDst, srcDstStep}, Rows<const float>{srcDst, srcDstStep},
+                           Rows{src, srcStep});
   return Status::Ok;
 }
 
@@ -76,19 +57,19 @@ Status ForEachRow(float* data, int32_t step, ImageSize size, Status (*operation)
 
 Status MultiplyConstant_F32C1(const float* src, int32_t srcStep, float constant, float* dst, int32_t dstStep,
                               ImageSize size) {
-  return Combine<1>(src, srcStep, &constant, dst, dstStep, size, kMultiply);
+  return Combine<PixelType::C1>(src, srcStep, &constant, dst, dstStep, size, kMultiply);
 }
 Status MultiplyConstant_F32C4(const float* src, int32_t srcStep, const float constants[4], float* dst, int32_t dstStep,
                               ImageSize size) {
-  return Combine<4>(src, srcStep, constants, dst, dstStep, size, kMultiply);
+  return Combine<PixelType::C4>(src, srcStep, constants, dst, dstStep, size, kMultiply);
 }
 Status MultiplyConstant_F32C4x(const float* src, int32_t srcStep, const float constants[3], float* dst, int32_t dstStep,
                                ImageSize size) {
-  return Combine<3>(src, srcStep, constants, dst, dstStep, size, kMultiply);
+  return Combine<PixelType::C4x>(src, srcStep, constants, dst, dstStep, size, kMultiply);
 }
 Status AddConstant_F32C4x(const float* src, int32_t srcStep, const float constants[3], float* dst, int32_t dstStep,
                           ImageSize size) {
-  return Combine<3>(src, srcStep, constants, dst, dstStep, size, kAdd);
+  return Combine<PixelType::C4x>(src, srcStep, constants, dst, dstStep, size, kAdd);
 }
 Status MultiplyConstant_F32C1InPlace(float constant, float* data, int32_t step, ImageSize size) {
   return MultiplyConstant_F32C1(data, step, constant, data, step, size);
@@ -104,11 +85,11 @@ Status AddConstant_F32C4xInPlace(const float constants[3], float* data, int32_t 
 }
 
 Status AddImage_F32C1InPlace(const float* src, int32_t srcStep, float* srcDst, int32_t srcDstStep, ImageSize size) {
-  return AddImage(src, srcStep, srcDst, srcDstStep, size, 1);
+  return AddImage<PixelType::C1>(src, srcStep, srcDst, srcDstStep, size);
 }
 Status AddImage_F32C4InPlace(const float* src, int32_t srcStep, float* srcDst, int32_t srcDstStep, ImageSize size) {
   if (size.width <= 0) return Status::BadSize;
-  return AddImage(src, srcStep, srcDst, srcDstStep, size, 4);
+  return AddImage<PixelType::C4>(src, srcStep, srcDst, srcDstStep, size);
 }
 
 Status Square_F32C4InPlace(float* data, int32_t step, ImageSize size) {
