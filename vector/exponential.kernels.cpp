@@ -6,6 +6,7 @@
 #include "vector/exponential.h"
 
 #include <bit>
+#include <cmath>
 
 #include "vector/fp_guard.h"
 #include "vector/map_elements.h"
@@ -16,7 +17,7 @@ namespace {
 // For x from -87.33654 to 88.72283: the result is finite and normal, so adding k to its exponent multiplies it by 2^k.
 float ExpInRange(float x) {
   const double scaled = x * 1.4426950408889634;
-  const auto k = static_cast<int32_t>(scaled + (x < 0 ? -0.5 : 0.5));
+  const auto k = static_cast<int32_t>(scaled + std::copysign(0.5, scaled));
   const double r = x - k * 0.6931471805599453, square = r * r;
   const double even = (square + 10) * 12, odd = (square + 60) * r;
   const auto power = static_cast<float>((even + odd) / (even - odd));

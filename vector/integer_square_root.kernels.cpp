@@ -7,19 +7,15 @@
 #include <cmath>
 #include <limits>
 
+#include "core/fp_control.h"
 #include "vector/map_elements.h"
 #include "vector/principal_root.h"
+#include "vector/scale_factor.h"
 
 namespace vorlinde::LEVEL {
 namespace {
 
 using uint128 = unsigned __int128;
-
-// The integer next to a root that is not negative; a tie goes to the even one.
-int32_t RoundToEven(double root) {
-  const auto up = static_cast<int32_t>(root + 0.5);
-  return up - (up - root == 0.5 ? up & 1 : 0);
-}
 
 uint64_t FloorRoot(uint128 x) {
   if (x == 0) return 0;
@@ -51,23 +47,20 @@ int64_t ScaledRoot(uint64_t x, int32_t scaleFactor) {
 
 template <class Src, class Dst>
 int32_t RootKernel(const Src* src, Dst* dst, int64_t count, int32_t scaleFactor) {
-  constexpr Dst kMost = std::numeric_limits<Dst>::max();
-  const double factor = std::ldexp(1.0, -std::clamp(scaleFactor, -64, 64));
+  const RoundingScope scope(kRoundNearest);
   Src signs = 0;
-  const auto root = [=, &signs](Src v) {
+  const auto root = [scaleFactor, scale = InverseScale(scaleFactor), &signs](Src v) {
     signs |= v;
     const Src x = std::max<Src>(v, 0);
     if constexpr (sizeof(Src) == 8) {
-      return static_cast<Dst>(std::min<int64_t>(ScaledRoot(x, scaleFactor), kMost));
+      return static_cast<Dst>(std::min<int64_t>(ScaledRoot(x, scaleFactor), std::numeric_limits<Dst>::max()));
     } else {
-      return static_cast<Dst>(RoundToEven(std::min<double>(std::sqrt(static_cast<double>(x)) * factor, kMost)));
+      return RoundAndSaturate<Dst>(std::sqrt(static_cast<double>(x)) * scale);
     }
   };
   MapElements(src, dst, count, root);
   return signs < 0;
 }
-
-int16_t ToS16(double v) { return static_cast<int16_t>(std::lrint(std::clamp<double>(v, INT16_MIN, INT16_MAX))); }
 
 }  // namespace
 
@@ -88,7 +81,8 @@ int32_t VecSqrtKernel_S64(const int64_t* src, int64_t* dst, int64_t count, int32
 }
 
 void VecSqrtKernel_S16c(const S16c* src, S16c* dst, int64_t count) {
-  const auto nearestRoot = [](double x) { return RoundToEven(std::sqrt(x)); };
+  const RoundingScope scope(kRoundNearest);
+  const auto nearestRoot = [](double x) { return RoundAndSaturate<int32_t>(std::sqrt(x)); };
   const auto root = [=](S16c z) {
     const double re = z.re, im = z.im;
     const int32_t modulus = nearestRoot(re * re + im * im);
@@ -102,7 +96,7 @@ void VecSqrtScaledKernel_S16c(const S16c* src, S16c* dst, int64_t count, int32_t
   const double factor = std::ldexp(0.5, -2 * std::clamp(scaleFactor, -32, 32));
   const auto root = [factor](S16c z) {
     const Complex<double> exact = PrincipalRoot(z, factor);
-    return S16c{ToS16(exact.re), ToS16(exact.im)};
+    return S16c{RoundAndSaturate<int16_t>(exact.re), RoundAndSaturate<int16_t>(exact.im)};
   };
   MapElements(src, dst, count, root);
 }

@@ -1,14 +1,14 @@
 #include "vector/square.h"
 
+#include "core/fp_control.h"
 #include "core/map_row.h"
 #include "core/simd.h"
 #include "vector/map_elements.h"
-#include "vector/scaled.h"
+#include "vector/scale_factor.h"
 
 namespace vorlinde::LEVEL {
 namespace {
 
-// In the type Wide, no square of an integer overflows.
 template <class Wide, class T>
 Complex<Wide> Square(Complex<T> v) {
   const Wide re = v.re, im = v.im, product = re * im;
@@ -17,7 +17,8 @@ Complex<Wide> Square(Complex<T> v) {
 
 template <class T>
 void SquareScaled(const T* src, T* dst, int64_t count, int32_t scaleFactor) {
-  const auto square = [scale = Scaling(scaleFactor)](T v) { return scale.To<T>(int64_t{v} * v); };
+  const RoundingScope scope(kRoundNearest);
+  const auto square = [scale = InverseScale(scaleFactor)](T v) { return RoundAndSaturate<T>(1.0 * v * v * scale); };
   MapElements(src, dst, count, square);
 }
 
@@ -47,9 +48,10 @@ void VecSquareKernel_S16(const int16_t* src, int16_t* dst, int64_t count, int32_
   SquareScaled(src, dst, count, scaleFactor);
 }
 void VecSquareKernel_S16c(const S16c* src, S16c* dst, int64_t count, int32_t scaleFactor) {
-  const auto square = [scale = Scaling(scaleFactor)](S16c v) {
-    const Complex<int64_t> exact = Square<int64_t>(v);
-    return S16c{scale.To<int16_t>(exact.re), scale.To<int16_t>(exact.im)};
+  const RoundingScope scope(kRoundNearest);
+  const auto square = [scale = InverseScale(scaleFactor)](S16c v) {
+    const Complex<double> exact = Square<double>(v);
+    return S16c{RoundAndSaturate<int16_t>(exact.re * scale), RoundAndSaturate<int16_t>(exact.im * scale)};
   };
   MapElements(src, dst, count, square);
 }
