@@ -1,5 +1,4 @@
-// The arithmetic of all alpha kernels: the product of two bytes, and the one formula behind all compositions, on sixteen
-// samples at a time.
+// The arithmetic of all alpha kernels: the one formula behind all compositions, on sixteen samples at a time.
 #pragma once
 
 #ifndef CPU_LEVEL
@@ -10,27 +9,9 @@
 
 #include "alpha/compose.h"
 #include "core/simd.h"
+#include "core/wide_bytes.h"
 
 namespace vorlinde::LEVEL {
-
-// Sixteen bytes in 16 bits each, which makes room for their products. Converts from and to plain bytes.
-struct WideBytes {
-  __m128i even, odd;
-
-  WideBytes(__m128i evenBytes, __m128i oddBytes) : even(evenBytes), odd(oddBytes) {}
-  WideBytes(__m128i bytes) : even(_mm_and_si128(bytes, _mm_set1_epi16(0xFF))), odd(_mm_srli_epi16(bytes, 8)) {}
-  operator __m128i() const { return _mm_or_si128(even, _mm_slli_epi16(odd, 8)); }
-};
-
-inline WideBytes AllBytes(uint8_t value) { return {_mm_set1_epi16(value), _mm_set1_epi16(value)}; }
-
-// floor(x * y / 255), which is (x * y + 1) * 257 >> 16 for all bytes.
-inline WideBytes MulDiv255(WideBytes x, WideBytes y) {
-  const auto divide = [](__m128i product) {
-    return _mm_mulhi_epu16(_mm_add_epi16(product, _mm_set1_epi16(1)), _mm_set1_epi16(257));
-  };
-  return {divide(_mm_mullo_epi16(x.even, y.even)), divide(_mm_mullo_epi16(x.odd, y.odd))};
-}
 
 // Samples of one image, and the alpha that belongs to each of them.
 struct Layer {
