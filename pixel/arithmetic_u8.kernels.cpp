@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/fill.h"
+#include "core/wide_bytes.h"
 #include "pixel/map_image.h"
 #include "vector/arithmetic.h"
 
@@ -38,22 +38,11 @@ Status AddImageScaled(const uint8_t* src, int32_t srcStep, uint8_t* srcDst, int3
   return Status::Ok;
 }
 
-// floor(x * y / 255) for sixteen bytes, the even and the odd ones apart: (x * y + 1) * 257 >> 16.
-__m128i MultiplyNormalized(__m128i x, __m128i y) {
-  const auto multiply = [](__m128i a, __m128i b) {
-    return _mm_mulhi_epu16(_mm_add_epi16(_mm_mullo_epi16(a, b), _mm_set1_epi16(1)), _mm_set1_epi16(257));
-  };
-  const __m128i low = _mm_set1_epi16(0xFF);
-  const __m128i even = multiply(_mm_and_si128(x, low), _mm_and_si128(y, low));
-  const __m128i odd = multiply(_mm_srli_epi16(x, 8), _mm_srli_epi16(y, 8));
-  return _mm_or_si128(even, _mm_slli_epi16(odd, 8));
-}
-
 template <PixelType kType>
 void MultiplyImages(const uint8_t* src1, int32_t step1, const uint8_t* src2, int32_t step2, uint8_t* dst,
                     int32_t dstStep, ImageSize size) {
   const auto multiply = [](uint8_t* out, const uint8_t* a, const uint8_t* b) {
-    StoreBytes(out, MultiplyNormalized(LoadBytes(a), LoadBytes(b)));
+    StoreBytes(out, MulDiv255(LoadBytes(a), LoadBytes(b)));
   };
   MapImage<kType, 16>(size, multiply, Rows{dst, dstStep}, Rows{src1, step1}, Rows{src2, step2});
 }
@@ -74,7 +63,7 @@ void MultiplyConstants(const uint8_t* src, int32_t srcStep, const uint8_t* const
   for (int v = 0; v < kVectors; ++v) repeated.vectors[v] = LoadBytes(bytes + 16 * v);
   const auto multiply = [repeated](uint8_t* out, const uint8_t* in) {
     for (int v = 0; v < kVectors; ++v) {
-      StoreBytes(out + 16 * v, MultiplyNormalized(LoadBytes(in + 16 * v), repeated.vectors[v]));
+      StoreBytes(out + 16 * v, MulDiv255(LoadBytes(in + 16 * v), repeated.vectors[v]));
     }
   };
   MapImage<kType, 16 * kVectors>(size, multiply, Rows{dst, dstStep}, Rows{src, srcStep});

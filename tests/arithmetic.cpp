@@ -407,6 +407,31 @@ TEST(VecSqrt, IntegerRootsAreCorrectlyRounded) {
   }
 }
 
+TEST(VecSqrt, IntegerResultsDoNotDependOnTheCallersRounding) {
+  const std::vector<int32_t> ints = RootCandidates<int32_t>();
+  const std::vector<int64_t> longs = RootCandidates<int64_t>();
+  const std::vector<int16_t> shorts = AllValues<int16_t>();
+  ForEachLevel([&] {
+    std::vector<int16_t> squares[4], roots[4];
+    std::vector<int64_t> longRoots[4];
+    for (int i = 0; i < 4; ++i) {
+      squares[i].resize(shorts.size());
+      roots[i].resize(ints.size());
+      longRoots[i].resize(longs.size());
+      const uint32_t settings = SetMxcsrRounding(i * kRoundDown), before = GetMxcsr();
+      VecSquareKernel_S16(shorts.data(), squares[i].data(), shorts.size(), 17);
+      VecSqrtKernel_S32S16(ints.data(), roots[i].data(), ints.size(), 1);
+      VecSqrtKernel_S64(longs.data(), longRoots[i].data(), longs.size(), -9);
+      const uint32_t after = GetMxcsr();
+      RestoreMxcsr(settings);
+      EXPECT_EQ(after & kRoundingMask, before & kRoundingMask);
+      EXPECT_EQ(squares[i], squares[0]);
+      EXPECT_EQ(roots[i], roots[0]);
+      EXPECT_EQ(longRoots[i], longRoots[0]);
+    }
+  });
+}
+
 TEST(VecSqrt, ComplexIntegers) {
   const S16c values[] = {{3, 4}, {0, 2}, {-4, 0}, {5, -12}, {INT16_MIN, INT16_MIN}, {32767, 32767}, {0, 0}};
   const S16c expected[] = {{2, 1}, {1, 1}, {0, 2}, {3, -2}, {82, -199}, {199, 82}, {0, 0}};

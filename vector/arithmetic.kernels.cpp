@@ -2,6 +2,7 @@
 
 #include "core/map_row.h"
 #include "core/simd.h"
+#include "core/wide_bytes.h"
 
 namespace vorlinde::LEVEL {
 
@@ -54,17 +55,15 @@ void VecAddShiftRight1_U8InPlace(const uint8_t* src, uint8_t* srcDst, int64_t co
 }
 
 void VecAddShiftRight_U8InPlace(const uint8_t* src, uint8_t* srcDst, int64_t count, int32_t shift) {
-  const __m128i bits = _mm_cvtsi32_si128(shift), low = _mm_set1_epi16(0xFF), one = _mm_set1_epi16(1);
+  const __m128i bits = _mm_cvtsi32_si128(shift), one = _mm_set1_epi16(1);
   const __m128i justBelowHalf = _mm_set1_epi16(static_cast<int16_t>((1 << shift >> 1) - 1));
   const auto scale = [=](__m128i sum) {
     const __m128i odd = _mm_and_si128(_mm_srl_epi16(sum, bits), one);
     return _mm_srl_epi16(_mm_add_epi16(_mm_add_epi16(sum, justBelowHalf), odd), bits);
   };
   const auto add = [=](uint8_t* out, const uint8_t* a, const uint8_t* b) {
-    const __m128i x = LoadBytes(a), y = LoadBytes(b);
-    const __m128i even = scale(_mm_add_epi16(_mm_and_si128(x, low), _mm_and_si128(y, low)));
-    const __m128i odd = scale(_mm_add_epi16(_mm_srli_epi16(x, 8), _mm_srli_epi16(y, 8)));
-    StoreBytes(out, _mm_or_si128(even, _mm_slli_epi16(odd, 8)));
+    const WideBytes x = LoadBytes(a), y = LoadBytes(b);
+    StoreBytes(out, WideBytes(scale(_mm_add_epi16(x.even, y.even)), scale(_mm_add_epi16(x.odd, y.odd))));
   };
   MapRow<16>(count, add, srcDst, srcDst, src);
 }
