@@ -48,8 +48,9 @@ int64_t ScaledRoot(uint64_t x, int32_t scaleFactor) {
 template <class Src, class Dst>
 int32_t RootKernel(const Src* src, Dst* dst, int64_t count, int32_t scaleFactor) {
   const RoundingScope scope(kRoundNearest);
+  const double scale = InverseScale(scaleFactor);
   Src signs = 0;
-  const auto root = [scaleFactor, scale = InverseScale(scaleFactor), &signs](Src v) {
+  const auto root = [=, &signs](Src v) {
     signs |= v;
     const Src x = std::max<Src>(v, 0);
     if constexpr (sizeof(Src) == 8) {
