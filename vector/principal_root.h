@@ -11,8 +11,9 @@
 
 namespace vorlinde::LEVEL {
 
-// The principal root of z times sqrt(2 * factor). With z = re + i im, the larger part is sqrt((|z| + |re|) * factor) and
-// the smaller one |im| * factor over the larger: no difference of nearly equal numbers. Wide holds squares of parts.
+// The principal root of z times sqrt(2 * factor). With z = re + i im, the larger part is sqrt((|z| + |re|) * factor)
+// and the smaller one |im| * factor over the larger: no difference of nearly equal numbers. Wide holds squares of
+// parts.
 template <class Wide, class T>
 inline Complex<Wide> PrincipalRoot(Complex<T> z, Wide factor) {
   const Wide re = z.re, im = z.im;
