@@ -1,0 +1,111 @@
+// A pixel is one vector: each of its three samples, spread over all lanes, is multiplied by its column of the matrix.
+#include "color/color_matrix.h"
+
+#include <limits>
+#include <type_traits>
+
+#include "core/fp_control.h"
+#include "core/simd.h"
+
+namespace vorlinde::LEVEL {
+namespace {
+
+struct ColorMatrixColumns {
+  __m128 of[4];
+  explicit ColorMatrixColumns(const ColorMatrix3x4& matrix) {
+    for (int k = 0; k < 4; ++k) of[k] = _mm_setr_ps(matrix.rows[0][k], matrix.rows[1][k], matrix.rows[2][k], 0);
+  }
+};
+
+template <class T>
+T* Advance(T* address, int64_t bytes) {
+  return Rows{address, bytes}[1];
+}
+
+template <class Sample>
+void StoreSamples(Sample* dst, const int64_t planes[2], __m128 samples) {
+  if constexpr (std::is_same_v<Sample, float>) {
+    Store(dst, _mm_cvtss_f32(samples));
+    Store(Advance(dst, planes[0]), _mm_cvtss_f32(_mm_shuffle_ps(samples, samples, 1)));
+    Store(Advance(dst, planes[1]), _mm_cvtss_f32(_mm_movehl_ps(samples, samples)));
+  } else {
+    // What is not a number becomes the lowest value.
+    using Limits = std::numeric_limits<Sample>;
+    samples = _mm_min_ps(_mm_max_ps(samples, _mm_set1_ps(Limits::min())), _mm_set1_ps(Limits::max()));
+    const __m128i integers = _mm_cvtps_epi32(samples);
+    Store(dst, static_cast<Sample>(_mm_cvtsi128_si32(integers)));
+    Store(Advance(dst, planes[0]), static_cast<Sample>(_mm_extract_epi16(integers, 2)));
+    Store(Advance(dst, planes[1]), static_cast<Sample>(_mm_extract_epi16(integers, 4)));
+  }
+}
+
+// The samples of a pixel lie offsets bytes behind its first one; pixels are kSamples samples apart.
+template <int kSamples, class Sample>
+inline void MixRow(const Sample* src, Sample* dst, ColorMatrixPlaneOffsets offsets, int64_t pixels,
+                   const ColorMatrixColumns& columns) {
+  const auto sample = [](const Sample* address) { return _mm_set1_ps(static_cast<float>(Load(address))); };
+  for (int64_t i = 0; i < pixels * kSamples; i += kSamples) {
+    const __m128 s0 = sample(src + i);
+    const __m128 s1 = sample(Advance(src + i, offsets.src[0]));
+    const __m128 s2 = sample(Advance(src + i, offsets.src[1]));
+    StoreSamples(dst + i, offsets.dst, columns.of[0] * s0 + columns.of[3] + columns.of[1] * s1 + columns.of[2] * s2);
+  }
+}
+
+}  // namespace
+
+template <int kSamples, class Sample>
+void ColorMatrixRow(const Sample* src, Sample* dst, int64_t pixels, const ColorMatrix3x4& matrix) {
+  constexpr int64_t kBytes = sizeof(Sample);
+  constexpr ColorMatrixPlaneOffsets kOffsets{{kBytes, 2 * kBytes}, {kBytes, 2 * kBytes}};
+  MixRow<kSamples>(src, dst, kOffsets, pixels, ColorMatrixColumns(matrix));
+}
+
+template <class Sample>
+void ColorMatrixPlanarRow(const Sample* src, Sample* dst, const ColorMatrixPlaneOffsets& offsets, int64_t pixels,
+                          const ColorMatrix3x4& matrix) {
+  MixRow<1>(src, dst, offsets, pixels, ColorMatrixColumns(matrix));
+}
+
+namespace {
+
+template <class Sample>
+Status ColorMatrixImage(const Sample* src, int32_t srcStep, Sample* dst, int32_t dstStep, ImageSize size,
+                        const ColorMatrix3x4* matrix) {
+  if (AnyNull(src, dst, matrix)) return Status::NullPointer;
+  if (size.IsEmpty()) return Status::BadSize;
+  if (srcStep <= 0 || dstStep <= 0) return Status::BadStep;
+  const ColorMatrix3x4 copy = *matrix;
+  for (int64_t y = 0; y < size.height; ++y) {
+    ColorMatrixRow<4>(Rows{src, srcStep}[y], Rows{dst, dstStep}[y], size.width, copy);
+  }
+  return Status::Ok;
+}
+
+}  // namespace
+
+Status ColorMatrix_F32C4x(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize size,
+                          const ColorMatrix3x4* matrix) {
+  return ColorMatrixImage(src, srcStep, dst, dstStep, size, matrix);
+}
+Status ColorMatrix_F32C4xInPlace(float* data, int32_t step, ImageSize size, const ColorMatrix3x4* matrix) {
+  return ColorMatrixImage(data, step, data, step, size, matrix);
+}
+Status ColorMatrix_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
+                         const ColorMatrix3x4* matrix) {
+  const RoundingScope scope(kRoundNearest);
+  return ColorMatrixImage(src, srcStep, dst, dstStep, size, matrix);
+}
+
+#define VORLINDE_COLOR_MATRIX_ROWS(Sample)                                                            \
+  template void ColorMatrixRow<3>(const Sample*, Sample*, int64_t, const ColorMatrix3x4&);            \
+  template void ColorMatrixRow<4>(const Sample*, Sample*, int64_t, const ColorMatrix3x4&);            \
+  template void ColorMatrixPlanarRow(const Sample*, Sample*, const ColorMatrixPlaneOffsets&, int64_t, \
+                                     const ColorMatrix3x4&);
+VORLINDE_COLOR_MATRIX_ROWS(float)
+VORLINDE_COLOR_MATRIX_ROWS(uint8_t)
+VORLINDE_COLOR_MATRIX_ROWS(uint16_t)
+VORLINDE_COLOR_MATRIX_ROWS(int16_t)
+#undef VORLINDE_COLOR_MATRIX_ROWS
+
+}  // namespace vorlinde::LEVEL
