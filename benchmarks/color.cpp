@@ -2,6 +2,9 @@
 
 #include "benchmarks/support/benchmark.h"
 #include "color/color_matrix.h"
+#include "color/gray.h"
+#include "color/hsv.h"
+#include "color/yuv.h"
 #include "color/yuy2.h"
 
 namespace vorlinde::bench {
@@ -44,6 +47,34 @@ const Benchmark kBenchmarks[] = {
                       [](const uint8_t* src, uint8_t* dst) {
                         ColorMatrix_U8C4x(src, 4 * kWidth, dst, 4 * kWidth, kFullHd, &kMatrix);
                       }),
+    OnImages<uint8_t>(
+        "color/R,G,B to YUV",
+        [](const uint8_t* src, uint8_t* dst) { RgbToYuv_U8C4x(src, 4 * kWidth, dst, 4 * kWidth, kFullHd); }),
+    OnImages<uint8_t>(
+        "color/YUV to R,G,B",
+        [](const uint8_t* src, uint8_t* dst) { YuvToRgb_U8C4x(src, 4 * kWidth, dst, 4 * kWidth, kFullHd); }),
+    OnImages<uint8_t>(
+        "color/R,G,B to YCbCr",
+        [](const uint8_t* src, uint8_t* dst) { RgbToYCbCr_U8C4x(src, 4 * kWidth, dst, 4 * kWidth, kFullHd); }),
+    OnImages<uint8_t>(
+        "color/YCbCr to R,G,B",
+        [](const uint8_t* src, uint8_t* dst) { YCbCrToRgb_U8C4x(src, 4 * kWidth, dst, 4 * kWidth, kFullHd); }),
+    OnImages<uint8_t>(
+        "color/R,G,B to HSV",
+        [](const uint8_t* src, uint8_t* dst) { RgbToHsv_U8C4x(src, 4 * kWidth, dst, 4 * kWidth, kFullHd); }),
+    OnImages<uint8_t>(
+        "color/HSV to R,G,B",
+        [](const uint8_t* src, uint8_t* dst) { HsvToRgb_U8C4x(src, 4 * kWidth, dst, 4 * kWidth, kFullHd); }),
+    OnImages<uint8_t>("color/R,G,B to gray",
+                      [](const uint8_t* src, uint8_t* dst) { RgbToGray_U8C3(src, 3 * kWidth, dst, kWidth, kFullHd); }),
+    OnImages<uint8_t>("color/R,G,B,A to gray",
+                      [](const uint8_t* src, uint8_t* dst) {
+                        RgbToGrayWeighted_U8C4x(src, 4 * kWidth, dst, kWidth, kFullHd, nullptr);
+                      }),
+    OnImages<float>("color/R,G,B,A to gray, floats",
+                    [](const float* src, float* dst) {
+                      RgbToGrayWeighted_F32C4x(src, 16 * kWidth, dst, 4 * kWidth, kFullHd, nullptr);
+                    }),
 };
 
 }  // namespace

@@ -1,9 +1,11 @@
 // A pixel is one vector: each of its three samples, spread over all lanes, is multiplied by its column of the matrix.
+// Bytes go faster in four pixels at a time, with a vector for each sample.
 #include "color/color_matrix.h"
 
 #include <limits>
 #include <type_traits>
 
+#include "color/pixels.h"
 #include "core/fp_control.h"
 #include "core/simd.h"
 
@@ -22,6 +24,15 @@ T* Advance(T* address, int64_t bytes) {
   return Rows{address, bytes}[1];
 }
 
+// Limits samples to the range of their type and rounds them. What is not a number becomes the lowest value.
+template <class Sample>
+__m128i ToIntegers(__m128 samples) {
+  using Limits = std::numeric_limits<Sample>;
+  const __m128 limited = _mm_min_ps(_mm_max_ps(samples, _mm_set1_ps(Limits::min())), _mm_set1_ps(Limits::max()));
+  // The float just above one half counts as a half: with a half added, there is no place for the difference.
+  return _mm_cvtps_epi32(limited + 0.5f - 0.5f);
+}
+
 template <class Sample>
 void StoreSamples(Sample* dst, const int64_t planes[2], __m128 samples) {
   if constexpr (std::is_same_v<Sample, float>) {
@@ -29,10 +40,7 @@ void StoreSamples(Sample* dst, const int64_t planes[2], __m128 samples) {
     Store(Advance(dst, planes[0]), _mm_cvtss_f32(_mm_shuffle_ps(samples, samples, 1)));
     Store(Advance(dst, planes[1]), _mm_cvtss_f32(_mm_movehl_ps(samples, samples)));
   } else {
-    // What is not a number becomes the lowest value.
-    using Limits = std::numeric_limits<Sample>;
-    samples = _mm_min_ps(_mm_max_ps(samples, _mm_set1_ps(Limits::min())), _mm_set1_ps(Limits::max()));
-    const __m128i integers = _mm_cvtps_epi32(samples);
+    const __m128i integers = ToIntegers<Sample>(samples);
     Store(dst, static_cast<Sample>(_mm_cvtsi128_si32(integers)));
     Store(Advance(dst, planes[0]), static_cast<Sample>(_mm_extract_epi16(integers, 2)));
     Store(Advance(dst, planes[1]), static_cast<Sample>(_mm_extract_epi16(integers, 4)));
@@ -52,13 +60,36 @@ inline void MixRow(const Sample* src, Sample* dst, ColorMatrixPlaneOffsets offse
   }
 }
 
+struct MixBytes {
+  __m128 rows[3][4];
+
+  explicit MixBytes(const ColorMatrix3x4& matrix) {
+    for (int c = 0; c < 3; ++c) {
+      for (int k = 0; k < 4; ++k) rows[c][k] = _mm_set1_ps(matrix.rows[c][k]);
+    }
+  }
+  __m128i operator()(__m128i pixels) const {
+    const __m128 s0 = _mm_cvtepi32_ps(GetSample<0>(pixels)), s1 = _mm_cvtepi32_ps(GetSample<1>(pixels)),
+                 s2 = _mm_cvtepi32_ps(GetSample<2>(pixels));
+    const auto mix = [=](const __m128 row[4]) {
+      return ToIntegers<uint8_t>(row[0] * s0 + row[3] + row[1] * s1 + row[2] * s2);
+    };
+    return JoinSamples(mix(rows[0]), mix(rows[1]), mix(rows[2]));
+  }
+};
+
 }  // namespace
 
 template <int kSamples, class Sample>
 void ColorMatrixRow(const Sample* src, Sample* dst, int64_t pixels, const ColorMatrix3x4& matrix) {
-  constexpr int64_t kBytes = sizeof(Sample);
-  constexpr ColorMatrixPlaneOffsets kOffsets{{kBytes, 2 * kBytes}, {kBytes, 2 * kBytes}};
-  MixRow<kSamples>(src, dst, kOffsets, pixels, ColorMatrixColumns(matrix));
+  if constexpr (std::is_same_v<Sample, uint8_t>) {
+    using Pixels = Pixel<kSamples>;
+    MapPixels(reinterpret_cast<const Pixels*>(src), reinterpret_cast<Pixels*>(dst), pixels, MixBytes(matrix));
+  } else {
+    constexpr int64_t kBytes = sizeof(Sample);
+    constexpr ColorMatrixPlaneOffsets kOffsets{{kBytes, 2 * kBytes}, {kBytes, 2 * kBytes}};
+    MixRow<kSamples>(src, dst, kOffsets, pixels, ColorMatrixColumns(matrix));
+  }
 }
 
 template <class Sample>

@@ -22,37 +22,45 @@ inline __m128i Halves(int low, int high) {
 
 inline __m128i Add32(__m128i a, int32_t b) { return _mm_add_epi32(a, _mm_set1_epi32(b)); }
 
-// The 16-bit half of every 32-bit lane, in both halves.
+// The low or the high half of every 32-bit lane, in both halves.
+#if CPU_LEVEL >= 2
+inline __m128i LowTwice(__m128i v) {
+  return _mm_shuffle_epi8(v, _mm_setr_epi8(0, 1, 0, 1, 4, 5, 4, 5, 8, 9, 8, 9, 12, 13, 12, 13));
+}
+inline __m128i HighTwice(__m128i v) {
+  return _mm_shuffle_epi8(v, _mm_setr_epi8(2, 3, 2, 3, 6, 7, 6, 7, 10, 11, 10, 11, 14, 15, 14, 15));
+}
+#else
 inline __m128i LowTwice(__m128i v) { return _mm_shufflehi_epi16(_mm_shufflelo_epi16(v, 0xA0), 0xA0); }
 inline __m128i HighTwice(__m128i v) { return _mm_shufflehi_epi16(_mm_shufflelo_epi16(v, 0xF5), 0xF5); }
+#endif
 
 // --- From luma and chroma to colours
 
-// red = luma * Y + redCr * Cr + redOffset, and so on. Luma weights are multiples of 4.
+// red = luma * Y + redCr * Cr + redOffset, and so on. The luma weight is a multiple of 4. The chroma weights are divided
+// by cbFactor and crFactor, which makes them fit 16 bits and leaves no rest where it can.
 struct ToRgb {
   int luma, redCr, greenCb, greenCr, blueCb;
-  int redOffset, greenOffset, blueOffset;
+  int cbFactor, crFactor;
+  int redOffset = 0, greenOffset = 0, blueOffset = 0;
 };
 
 struct Colors {
   __m128i red, green, blue;
 };
 
-// low * (low half) + high * (high half) of every 32-bit lane.
-template <int kLow, int kHigh>
-inline __m128i WeighHalves(__m128i v) {
-  constexpr auto quarter = [](int weight) { return weight / 4 > 32767 ? 32767 : weight / 4; };
-  constexpr int kLow4 = quarter(kLow), kHigh4 = quarter(kHigh);
-  return _mm_add_epi32(_mm_madd_epi16(_mm_slli_epi16(v, 2), Halves(kLow4, kHigh4)),
-                       _mm_madd_epi16(v, Halves(kLow - 4 * kLow4, kHigh - 4 * kHigh4)));
-}
-
 // What chroma and offset add to the colours; `chroma` has Cb in the low and Cr in the high half of each lane.
 template <ToRgb kFormula>
 inline Colors WeighChroma(__m128i chroma) {
-  return {Add32(WeighHalves<0, kFormula.redCr>(chroma), kFormula.redOffset),
-          Add32(WeighHalves<kFormula.greenCb, kFormula.greenCr>(chroma), kFormula.greenOffset),
-          Add32(WeighHalves<kFormula.blueCb, 0>(chroma), kFormula.blueOffset)};
+  constexpr int kCb = kFormula.cbFactor, kCr = kFormula.crFactor;
+  const __m128i multiplied = _mm_mullo_epi16(chroma, Halves(kCb, kCr));
+  const auto weigh = [=](int cb, int cr, int offset) {
+    const __m128i sum = Add32(_mm_madd_epi16(multiplied, Halves(cb / kCb, cr / kCr)), offset);
+    if (cb % kCb == 0 && cr % kCr == 0) return sum;
+    return _mm_add_epi32(sum, _mm_madd_epi16(chroma, Halves(cb % kCb, cr % kCr)));
+  };
+  return {weigh(0, kFormula.redCr, kFormula.redOffset), weigh(kFormula.greenCb, kFormula.greenCr, kFormula.greenOffset),
+          weigh(kFormula.blueCb, 0, kFormula.blueOffset)};
 }
 
 // --- From colours to luma and chroma, by the video-range weights of BT.601

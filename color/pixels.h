@@ -1,4 +1,5 @@
-// Pixels of three and four bytes as kernels see them: four pixels of four bytes in a vector.
+// Pixels of three and four bytes as kernels see them: four pixels of four bytes in a vector. What a kernel puts into the
+// fourth byte of a pixel is ignored.
 #pragma once
 
 #ifndef CPU_LEVEL
@@ -8,7 +9,9 @@
 #include <cstdint>
 
 #include "core/image.h"
+#include "core/map_row.h"
 #include "core/simd.h"
+#include "core/status.h"
 
 namespace vorlinde::LEVEL {
 
@@ -42,6 +45,45 @@ inline void StoreFourPixels(Pixel<3>* pixels, __m128i v) {
 #endif
   _mm_storel_epi64(reinterpret_cast<__m128i*>(pixels), packed);
   Store(reinterpret_cast<int32_t*>(pixels->bytes + 8), _mm_cvtsi128_si32(_mm_srli_si128(packed, 8)));
+}
+
+// Sample 0, 1 or 2 of every pixel in 32-bit lanes.
+template <int kSample>
+inline __m128i GetSample(__m128i pixels) {
+  return _mm_and_si128(_mm_srli_epi32(pixels, 8 * kSample), _mm_set1_epi32(0xFF));
+}
+
+// Pixels of samples in 32-bit lanes, each from 0 to 255.
+inline __m128i JoinSamples(__m128i s0, __m128i s1, __m128i s2) {
+  return _mm_or_si128(_mm_or_si128(s0, _mm_slli_epi32(s1, 8)), _mm_slli_epi32(s2, 16));
+}
+
+// Rows of pixels through an operation on four of them. Both rows may be the same.
+template <class Operation>
+inline void MapPixels(const Pixel<3>* src, Pixel<3>* dst, int64_t pixels, Operation operation) {
+  const auto map = [=](Pixel<3>* out, const Pixel<3>* in) { StoreFourPixels(out, operation(LoadFourPixels(in))); };
+  MapRow<4>(pixels, map, dst, src);
+}
+// The destination keeps its fourth bytes. The one of the last pixel need not belong to either image.
+template <class Operation>
+inline void MapPixels(const Pixel<4>* src, Pixel<4>* dst, int64_t pixels, Operation operation) {
+  const auto map = [=](uint8_t* out, const uint8_t* in, const uint8_t* old) {
+    StoreBytes(out, Select(_mm_set1_epi32(0xFF << 24), LoadBytes(old), operation(LoadBytes(in))));
+  };
+  MapRow<16>(pixels * 4 - 1, map, dst->bytes, src->bytes, dst->bytes);
+}
+
+template <int kPixelBytes, class Operation>
+inline Status MapImage(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
+                       Operation operation) {
+  using Pixels = Pixel<kPixelBytes>;
+  if (AnyNull(src, dst)) return Status::NullPointer;
+  if (size.IsEmpty()) return Status::BadSize;
+  for (int64_t y = 0; y < size.height; ++y) {
+    MapPixels(Rows{reinterpret_cast<const Pixels*>(src), srcStep}[y], Rows{reinterpret_cast<Pixels*>(dst), dstStep}[y],
+              size.width, operation);
+  }
+  return Status::Ok;
 }
 
 }  // namespace vorlinde::LEVEL

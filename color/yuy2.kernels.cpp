@@ -37,7 +37,7 @@ struct Rgb {
   static constexpr FastToRgb kFastDecoder{9536, 13074, -3203, -6660, 1, 16523, 4};
 };
 
-constexpr ToRgb kExact{76284, 104595, -25690, -53281, 132186, -14608761, 8887730, -18140365};
+constexpr ToRgb kExact{76284, 104595, -25690, -53281, 132186, 6, 5, -14608761, 8887730, -18140365};
 
 // The colours of eight pixels in 16-bit lanes, not yet limited to 0 to 255.
 Colors DecodeExact(__m128i packed) {

@@ -5,8 +5,13 @@
 #include <cmath>
 #include <limits>
 
+#include "color/bt709.h"
 #include "color/color_matrix.h"
+#include "color/gray.h"
+#include "color/hsv.h"
+#include "color/yuv.h"
 #include "color/yuy2.h"
+#include "core/fp_control.h"
 #include "tests/support/image.h"
 
 namespace vorlinde {
@@ -22,6 +27,40 @@ using test::TestImage;
 using Triple = std::array<int, 3>;
 
 int ToByte(int value) { return std::clamp(value, 0, 255); }
+
+// An operation on the first three samples of four-byte pixels: to another image, which keeps its fourth samples, and in
+// place. The memory of both images ends with the third sample of the last pixel.
+template <class Operation>
+void TestPixels(Operation operation, Triple (*expectedPixel)(Triple), bool withUpwardRows = true) {
+  ForEachImageCase([&](const ImageCase& c) {
+    if (c.layout.upwards && !withUpwardRows) return;
+    test::Layout layout = c.layout;
+    layout.missingSamples = 1;
+    const TestImage<uint8_t> src(c.size, 4, layout), old(c.size, 4, {.padding = 5, .missingSamples = 1});
+    FillRandom(src, 1);
+    FillRandom(old, 2);
+    const TestImage<uint8_t> expected(old), expectedInPlace(src);
+    for (int y = 0; y < c.size.height; ++y) {
+      for (int x = 0; x < c.size.width; ++x) {
+        const Triple pixel = expectedPixel({src.get(x, y, 0), src.get(x, y, 1), src.get(x, y, 2)});
+        for (int s = 0; s < 3; ++s) {
+          expected.set(x, y, s, pixel[s]);
+          expectedInPlace.set(x, y, s, pixel[s]);
+        }
+      }
+    }
+    ForEachLevel([&] {
+      const TestImage<uint8_t> dst(old), data(src);
+      ASSERT_EQ(operation(src.data(), src.step(), dst.data(), dst.step(), c.size), Status::Ok);
+      ExpectSameImage(expected, dst);
+      ASSERT_EQ(operation(data.data(), data.step(), data.data(), data.step(), c.size), Status::Ok);
+      ExpectSameImage(expectedInPlace, data);
+    });
+  });
+  uint8_t bytes[4] = {};
+  EXPECT_EQ(operation(bytes, 4, nullptr, 4, ImageSize{0, 0}), Status::NullPointer);
+  EXPECT_EQ(operation(bytes, 4, bytes, 4, ImageSize{1, 0}), Status::BadSize);
+}
 
 // --- 4:2:2
 
@@ -165,12 +204,266 @@ TEST(ColorMatrix, MixesFloats) {
   });
 }
 
+template <class Sample>
+Sample Rounded(float value) {
+  using Limits = std::numeric_limits<Sample>;
+  return static_cast<Sample>(std::nearbyint(std::clamp<float>(value, Limits::min(), Limits::max())));
+}
+
+TEST(ColorMatrix, MixesBytes) {
+  const auto mix = [](Triple s) {
+    Triple result;
+    for (int c = 0; c < 3; ++c) result[c] = Rounded<uint8_t>(Mix(kMatrix, c, s[0], s[1], s[2]));
+    return result;
+  };
+  TestPixels([](auto... args) { return ColorMatrix_U8C4x(args..., &kMatrix); }, mix, false);
+}
+
+TEST(ColorMatrix, RoundsBytesHalfToEvenInAnyRoundingMode) {
+  const float nan = std::numeric_limits<float>::quiet_NaN();
+  const std::pair<float, int> cases[] = {{0.5f, 0},     {0.50000006f, 0}, {0.5000001f, 1}, {1.5f, 2},  {253.5f, 254},
+                                         {254.5f, 254}, {255.7f, 255},    {-0.3f, 0},      {300, 255}, {-300, 0},
+                                         {1e20f, 255},  {-1e20f, 0},      {nan, 0}};
+  ForEachLevel([&] {
+    for (const auto& [value, expected] : cases) {
+      const ColorMatrix3x4 matrix{{{0, 0, 0, value}, {0, 0, 0, value}, {0, 0, 0, value}}};
+      uint8_t pixel[4] = {9, 9, 9, 9};
+      const uint32_t before = SetMxcsrRounding(kRoundUp);
+      EXPECT_EQ(ColorMatrix_U8C4x(pixel, 4, pixel, 4, {1, 1}, &matrix), Status::Ok);
+      EXPECT_EQ(GetMxcsr() & kRoundingMask, kRoundUp);
+      RestoreMxcsr(before);
+      EXPECT_EQ(std::vector<int>(pixel, pixel + 4), (std::vector{expected, expected, expected, 9})) << value;
+    }
+  });
+}
+
+// The row kernels of one sample type, with three planes and with three samples a pixel.
+template <class Sample>
+void TestMatrixRows() {
+  constexpr Dispatched interleaved{L0::ColorMatrixRow<3, Sample>, L1::ColorMatrixRow<3, Sample>,
+                                   L2::ColorMatrixRow<3, Sample>, L3::ColorMatrixRow<3, Sample>,
+                                   L4::ColorMatrixRow<3, Sample>};
+  constexpr Dispatched interleavedOfFour{L0::ColorMatrixRow<4, Sample>, L1::ColorMatrixRow<4, Sample>,
+                                         L2::ColorMatrixRow<4, Sample>, L3::ColorMatrixRow<4, Sample>,
+                                         L4::ColorMatrixRow<4, Sample>};
+  constexpr Dispatched planar{L0::ColorMatrixPlanarRow<Sample>, L1::ColorMatrixPlanarRow<Sample>,
+                              L2::ColorMatrixPlanarRow<Sample>, L3::ColorMatrixPlanarRow<Sample>,
+                              L4::ColorMatrixPlanarRow<Sample>};
+  constexpr int kWidth = 37;
+  // The planes are the rows of an image.
+  const TestImage<Sample> planes({kWidth, 3}, 1, {.padding = 8}), pixels({kWidth, 1}, 3),
+      ofFour({kWidth, 1}, 4, {.missingSamples = 1});
+  FillRandom(planes);
+  pixels.fill([&](int x, int, int s) { return planes.get(x, s); });
+  ofFour.fill([&](int x, int, int s) { return s == 3 ? Sample{1} : planes.get(x, s); });
+  const TestImage<Sample> mixedPlanes({kWidth, 3}, 1), mixedPixels({kWidth, 1}, 3), mixedOfFour(ofFour);
+  mixedPlanes.fill([&](int x, int y, int) {
+    const float value = Mix(kMatrix, y, planes.get(x, 0), planes.get(x, 1), planes.get(x, 2));
+    if constexpr (std::is_same_v<Sample, float>) return value;
+    return Rounded<Sample>(value);
+  });
+  mixedPixels.fill([&](int x, int, int s) { return mixedPlanes.get(x, s); });
+  mixedOfFour.fill([&](int x, int, int s) { return s == 3 ? Sample{1} : mixedPlanes.get(x, s); });
+  const int64_t step = planes.step();
+  ForEachLevel([&] {
+    const TestImage<Sample> a(planes), b(pixels), c(ofFour);
+    planar(a.data(), a.data(), {{step, 2 * step}, {step, 2 * step}}, kWidth, kMatrix);
+    ExpectSameImage(mixedPlanes, a);
+    interleaved(b.data(), b.data(), kWidth, kMatrix);
+    ExpectSameImage(mixedPixels, b);
+    interleavedOfFour(c.data(), c.data(), kWidth, kMatrix);
+    ExpectSameImage(mixedOfFour, c);
+  });
+}
+
+TEST(ColorMatrix, RowKernelsOfEverySampleType) {
+  TestMatrixRows<float>();
+  TestMatrixRows<uint8_t>();
+  TestMatrixRows<uint16_t>();
+  TestMatrixRows<int16_t>();
+}
+
 TEST(ColorMatrix, ChecksItsArguments) {
   float data[4] = {};
   EXPECT_EQ(ColorMatrix_F32C4xInPlace(data, 16, {0, 1}, nullptr), Status::NullPointer);
   EXPECT_EQ(ColorMatrix_F32C4xInPlace(data, 0, {1, 0}, &kMatrix), Status::BadSize);
   EXPECT_EQ(ColorMatrix_F32C4x(data, 16, data, -16, {1, 1}, &kMatrix), Status::BadStep);
   EXPECT_EQ(data[0], 0);
+}
+
+// --- YUV and YCbCr
+
+TEST(Yuv, ConvertsFullRange) {
+  TestPixels(RgbToYuv_U8C4x, [](Triple rgb) -> Triple {
+    const auto [r, g, b] = rgb;
+    const int luma = 19595 * r + 38470 * g + 7471 * b;
+    const int toBlue = (b * 65536 - luma + 32767) >> 16, toRed = (r * 65536 - luma + 32767) >> 16;
+    return {luma >> 16, 128 + (toBlue * 32244 >> 16), ToByte(128 + (toRed * 57475 >> 16))};
+  });
+  TestPixels(YuvToRgb_U8C4x, [](Triple yuv) -> Triple {
+    const int y = yuv[0] << 16, u = yuv[1] - 128, v = yuv[2] - 128;
+    return {ToByte((y + 74711 * v) >> 16), ToByte((y - 25821 * u - 38076 * v) >> 16), ToByte((y + 133169 * u) >> 16)};
+  });
+}
+
+TEST(Yuv, ConvertsVideoRange) {
+  TestPixels(RgbToYCbCr_U8C4x, [](Triple rgb) -> Triple {
+    const auto [r, g, b] = rgb;
+    constexpr int kOffset = (128 << 16) + (1 << 15);
+    return {Luma({r, g, b}), (28770 * b - 9699 * r - 19071 * g + kOffset) >> 16,
+            (28770 * r - 24117 * g - 4653 * b + kOffset) >> 16};
+  });
+  TestPixels(YCbCrToRgb_U8C4x, [](Triple ycc) -> Triple {
+    const int y = 76284 * (ycc[0] - 16), cb = ycc[1] - 128, cr = ycc[2] - 128;
+    return {ToByte((y + 104595 * cr) >> 16), ToByte((y - 25690 * cb - 53281 * cr) >> 16),
+            ToByte((y + 132186 * cb) >> 16)};
+  });
+}
+
+// --- HSV
+
+Triple ToHsv(Triple rgb) {
+  const auto [r, g, b] = rgb;
+  const int max = std::max({r, g, b}), range = max - std::min({r, g, b});
+  if (range == 0) return {0, 0, max};
+  const float scale = 1.0f / range, fromR = (max - r) * scale, fromG = (max - g) * scale, fromB = (max - b) * scale;
+  const float sextant = b == max ? 4 - fromR + fromG : g == max ? 2 + fromR - fromB : (g - b) * scale;
+  float hue = sextant * 255 / 6;
+  if (hue < 0) hue += 255;
+  return {static_cast<int>(hue + 0.5f), static_cast<int>(static_cast<float>(range) / max * 255 + 0.5f), max};
+}
+Triple FromHsv(Triple hsv) {
+  const auto [h, s, v] = hsv;
+  const float position = h == 255 ? 0 : h * 360.0f / 255 / 60, saturation = s / 255.0f;
+  const float fraction = position - std::floor(position);
+  const auto part = [&](float share) { return static_cast<int>(0.5f + (1 - saturation * share) * v); };
+  const int p = part(1), q = part(fraction), t = part(1 - fraction);
+  const Triple sextants[] = {{v, t, p}, {q, v, p}, {p, v, t}, {p, q, v}, {t, p, v}, {v, p, q}};
+  return sextants[static_cast<int>(position)];
+}
+
+TEST(Hsv, Converts) {
+  TestPixels(RgbToHsv_U8C4x, ToHsv);
+  TestPixels(HsvToRgb_U8C4x, FromHsv);
+}
+
+TEST(Hsv, ConvertsKnownColorsInPackedPixels) {
+  const struct {
+    std::vector<uint8_t> rgb, hsv;
+    bool backToo = true;
+  } cases[] = {
+      {{255, 0, 0}, {0, 255, 255}},
+      {{0, 255, 0}, {85, 255, 255}},
+      {{0, 0, 255}, {170, 255, 255}},
+      {{0, 0, 0}, {0, 0, 0}},
+      {{77, 77, 77}, {0, 0, 77}},
+      {{1, 0, 0}, {0, 255, 1}},
+      {{255, 255, 0}, {43, 255, 255}, false},
+      {{255, 0, 255}, {213, 255, 255}, false},
+      {{0, 255, 255}, {128, 255, 255}, false},
+      {{255, 0, 1}, {255, 255, 255}, false},
+      {{200, 100, 50}, {14, 191, 200}, false},
+  };
+  constexpr Dispatched toHsv{L0::RgbToHsvRow<3>, L1::RgbToHsvRow<3>, L2::RgbToHsvRow<3>, L3::RgbToHsvRow<3>,
+                             L4::RgbToHsvRow<3>};
+  constexpr Dispatched toRgb{L0::HsvToRgbRow<3>, L1::HsvToRgbRow<3>, L2::HsvToRgbRow<3>, L3::HsvToRgbRow<3>,
+                             L4::HsvToRgbRow<3>};
+  ForEachLevel([&] {
+    for (const auto& c : cases) {
+      std::vector<uint8_t> pixel(3);
+      toHsv(c.rgb.data(), pixel.data(), 1);
+      EXPECT_EQ(pixel, c.hsv);
+      if (!c.backToo) continue;
+      toRgb(c.hsv.data(), pixel.data(), 1);
+      EXPECT_EQ(pixel, c.rgb);
+    }
+  });
+}
+
+// --- gray
+
+template <class Operation>
+void TestGray(Operation operation, int samples, std::array<int, 3> weights) {
+  ForEachImageCase([&](const ImageCase& c) {
+    const TestImage<uint8_t> src(c.size, samples, c.layout), expected(c.size, 1);
+    FillRandom(src);
+    ForEachLevel([&] {
+      expected.fill([&](int x, int y, int) {
+        int exact = 2048, fast = 8;
+        for (int s = 0; s < 3; ++s) {
+          exact += src.get(x, y, s) * weights[s];
+          fast += src.get(x, y, s) * weights[s] / 256;
+        }
+        return ToByte(ActiveCpuLevel == 0 ? exact >> 12 : fast >> 4);
+      });
+      const TestImage<uint8_t> dst(c.size, 1, {.padding = 3});
+      ASSERT_EQ(operation(src.data(), src.step(), dst.data(), dst.step(), c.size), Status::Ok);
+      ExpectSameImage(expected, dst);
+    });
+  });
+}
+
+TEST(Gray, WeighsBytes) {
+  const auto weighted = [](const float* weights) {
+    return [weights](auto... args) { return RgbToGrayWeighted_U8C4x(args..., weights); };
+  };
+  const float defaults[] = {0.299f, 0.587f, 0.114f}, large[] = {1, 0.5f, 7.5f}, extreme[] = {-1, 1e20f, 0};
+  TestGray(RgbToGray_U8C3, 3, {1225, 2404, 467});
+  TestGray(weighted(nullptr), 4, {1225, 2404, 467});
+  TestGray(weighted(defaults), 4, {1225, 2404, 467});
+  TestGray(weighted(large), 4, {4096, 2048, 30720});
+  TestGray(weighted(extreme), 4, {0, 32767, 0});
+}
+
+TEST(Gray, WeighsFloats) {
+  const float weights[] = {0.5f, -2, 0.3f};
+  const TestImage<float> src({13, 3}, 4, {.upwards = true, .missingSamples = 1}), expected({13, 3}, 1);
+  FillRandom(src);
+  expected.fill([&](int x, int y, int) {
+    return weights[0] * src.get(x, y, 0) + weights[1] * src.get(x, y, 1) + weights[2] * src.get(x, y, 2);
+  });
+  ForEachLevel([&] {
+    const TestImage<float> dst({13, 3}, 1, {.padding = 4});
+    ASSERT_EQ(RgbToGrayWeighted_F32C4x(src.data(), src.step(), dst.data(), dst.step(), src.size(), weights),
+              Status::Ok);
+    ExpectSameImage(expected, dst);
+  });
+}
+
+// --- BT.709
+
+TEST(Bt709, FollowsTheCurve) {
+  const struct {
+    float vmin, vmax, light, signal, lightOfSignal;  // the last one is what `light` gives, taken as a signal
+  } cases[] = {
+      {0, 1, 0, 0, 0},
+      {0, 1, 0.01f, 0.045f, 0.01f / 4.5f},
+      {0, 1, 1, 1, 1},
+      {0, 1, -0.1f, -0.45f, -0.1f / 4.5f},
+      {0, 1, 0.5f, 0.705515f, 0.259589f},
+      {0, 1, 1.5f, 1.219982f, 2.300862f},
+      {0, 255, 128, 180.2680f, 66.6778f},
+      {-5, 3, -5, -5, -5},
+  };
+  for (const auto& c : cases) {
+    float pixel[4] = {c.light, c.light, c.light, 7}, result[4] = {0, 0, 0, 9};
+    EXPECT_EQ(LinearToBt709_F32C4x(pixel, 16, result, 16, {1, 1}, c.vmin, c.vmax), Status::Ok);
+    EXPECT_EQ(Bt709ToLinear_F32C4x(pixel, 16, pixel, 16, {1, 1}, c.vmin, c.vmax), Status::Ok);
+    for (int s = 0; s < 3; ++s) {
+      EXPECT_NEAR(result[s], c.signal, 2e-5 * (c.vmax - c.vmin)) << c.light;
+      EXPECT_NEAR(pixel[s], c.lightOfSignal, 2e-5 * (c.vmax - c.vmin)) << c.light;
+    }
+    EXPECT_EQ(result[3], 9);
+    EXPECT_EQ(pixel[3], 7);
+  }
+}
+
+TEST(Bt709, ChecksItsArguments) {
+  float pixel[4] = {};
+  EXPECT_EQ(LinearToBt709_F32C4x(nullptr, 16, pixel, 16, {1, 1}, 1, 1), Status::BadGammaRange);
+  EXPECT_EQ(LinearToBt709_F32C4x(nullptr, 16, pixel, 16, {0, 1}, 0, 1), Status::NullPointer);
+  EXPECT_EQ(Bt709ToLinear_F32C4x(pixel, -16, pixel, 16, {0, 1}, 0, 1), Status::BadSize);
+  EXPECT_EQ(Bt709ToLinear_F32C4x(pixel, 16, pixel, 0, {1, 1}, 0, 1), Status::BadStep);
 }
 
 }  // namespace

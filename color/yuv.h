@@ -1,0 +1,22 @@
+// Full-range YUV and video-range YCbCr (BT.601), three bytes for every pixel.
+#pragma once
+
+#include "core/cpu_level.h"
+#include "core/image.h"
+
+namespace vorlinde {
+
+// Samples 0 to 2 hold R,G,B on one side and Y,U,V or Y,Cb,Cr on the other; fourth samples are neither read nor written.
+// Steps may have either sign and are not checked.
+// Checks: null pointers, size.
+VORLINDE_EACH_LEVEL(
+    Status RgbToYuv_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
+    Status YuvToRgb_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
+    Status RgbToYCbCr_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
+    Status YCbCrToRgb_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);)
+VORLINDE_DISPATCH(RgbToYuv_U8C4x);
+VORLINDE_DISPATCH(YuvToRgb_U8C4x);
+VORLINDE_DISPATCH(RgbToYCbCr_U8C4x);
+VORLINDE_DISPATCH(YCbCrToRgb_U8C4x);
+
+}  // namespace vorlinde
