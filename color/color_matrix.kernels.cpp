@@ -1,5 +1,5 @@
 // A pixel is one vector: each of its three samples, spread over all lanes, is multiplied by its column of the matrix.
-// Bytes go faster in four pixels at a time, with a vector for each sample.
+// Bytes are faster four pixels at a time, with a vector for each sample.
 #include "color/color_matrix.h"
 
 #include <limits>
@@ -29,7 +29,7 @@ template <class Sample>
 __m128i ToIntegers(__m128 samples) {
   using Limits = std::numeric_limits<Sample>;
   const __m128 limited = _mm_min_ps(_mm_max_ps(samples, _mm_set1_ps(Limits::min())), _mm_set1_ps(Limits::max()));
-  // The float just above one half counts as a half: with a half added, there is no place for the difference.
+  // The float next above one half counts as a half: what it has more is lost when a half is added.
   return _mm_cvtps_epi32(limited + 0.5f - 0.5f);
 }
 
@@ -47,7 +47,7 @@ void StoreSamples(Sample* dst, const int64_t planes[2], __m128 samples) {
   }
 }
 
-// The samples of a pixel lie offsets bytes behind its first one; pixels are kSamples samples apart.
+// Pixels are kSamples samples apart.
 template <int kSamples, class Sample>
 inline void MixRow(const Sample* src, Sample* dst, ColorMatrixPlaneOffsets offsets, int64_t pixels,
                    const ColorMatrixColumns& columns) {
@@ -106,9 +106,8 @@ Status ColorMatrixImage(const Sample* src, int32_t srcStep, Sample* dst, int32_t
   if (AnyNull(src, dst, matrix)) return Status::NullPointer;
   if (size.IsEmpty()) return Status::BadSize;
   if (srcStep <= 0 || dstStep <= 0) return Status::BadStep;
-  const ColorMatrix3x4 copy = *matrix;
   for (int64_t y = 0; y < size.height; ++y) {
-    ColorMatrixRow<4>(Rows{src, srcStep}[y], Rows{dst, dstStep}[y], size.width, copy);
+    ColorMatrixRow<4>(Rows{src, srcStep}[y], Rows{dst, dstStep}[y], size.width, *matrix);
   }
   return Status::Ok;
 }

@@ -1,3 +1,4 @@
+// Weights of bytes have 12 fraction bits, so the three products of a pixel and their sum need no more than 32 bits.
 #include "color/gray.h"
 
 #include "color/pixels.h"
@@ -5,7 +6,6 @@
 namespace vorlinde::LEVEL {
 namespace {
 
-constexpr bool kFast = CPU_LEVEL >= 1;
 constexpr float kDefaultWeights[3] = {0.299f, 0.587f, 0.114f};
 
 // The weight with 12 fraction bits.

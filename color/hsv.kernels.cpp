@@ -11,58 +11,63 @@ __m128i RoundHalfUp(__m128 v) { return _mm_cvttps_epi32(v + 0.5f); }
 
 __m128 Select(__m128 mask, __m128 a, __m128 b) { return _mm_or_ps(_mm_and_ps(mask, a), _mm_andnot_ps(mask, b)); }
 
-__m128i RgbToHsv(__m128i pixels) {
-  const __m128 red = _mm_cvtepi32_ps(GetSample<0>(pixels)), green = _mm_cvtepi32_ps(GetSample<1>(pixels)),
-               blue = _mm_cvtepi32_ps(GetSample<2>(pixels));
-  const __m128 value = _mm_max_ps(_mm_max_ps(red, green), blue);
-  const __m128 range = value - _mm_min_ps(_mm_min_ps(red, green), blue);
-  // Grey has no range and black has no value: they divide by 1 instead.
-  const __m128 one = _mm_set1_ps(1);
-  const __m128 saturation = range / _mm_max_ps(value, one) * 255;
-  const __m128 scale = one / _mm_max_ps(range, one);
-  const __m128 fromRed = (value - red) * scale, fromGreen = (value - green) * scale, fromBlue = (value - blue) * scale;
-  const __m128 sextant = Select(_mm_cmpeq_ps(blue, value), 4 - fromRed + fromGreen,
-                                Select(_mm_cmpeq_ps(green, value), 2 + fromRed - fromBlue, (green - blue) * scale));
-  const __m128 turn = sextant * 255 / 6;
-  const __m128 hue = turn + _mm_and_ps(_mm_cmplt_ps(turn, _mm_setzero_ps()), _mm_set1_ps(255));
-  const __m128 colored = _mm_cmpneq_ps(range, _mm_setzero_ps());
-  return JoinSamples(RoundHalfUp(_mm_and_ps(colored, hue)), RoundHalfUp(saturation), _mm_cvttps_epi32(value));
-}
+struct RgbToHsv {
+  __m128i operator()(__m128i pixels) const {
+    const __m128 red = _mm_cvtepi32_ps(GetSample<0>(pixels)), green = _mm_cvtepi32_ps(GetSample<1>(pixels)),
+                 blue = _mm_cvtepi32_ps(GetSample<2>(pixels));
+    const __m128 value = _mm_max_ps(_mm_max_ps(red, green), blue);
+    const __m128 range = value - _mm_min_ps(_mm_min_ps(red, green), blue);
+    // Grey has no range and black has no value: they divide by 1 instead.
+    const __m128 one = _mm_set1_ps(1);
+    const __m128 saturation = range / _mm_max_ps(value, one) * 255;
+    const __m128 scale = one / _mm_max_ps(range, one);
+    const __m128 fromRed = (value - red) * scale, fromGreen = (value - green) * scale,
+                 fromBlue = (value - blue) * scale;
+    const __m128 sextant = Select(_mm_cmpeq_ps(blue, value), 4 - fromRed + fromGreen,
+                                  Select(_mm_cmpeq_ps(green, value), 2 + fromRed - fromBlue, (green - blue) * scale));
+    const __m128 turn = sextant * 255 / 6;
+    const __m128 hue = turn + _mm_and_ps(_mm_cmplt_ps(turn, _mm_setzero_ps()), _mm_set1_ps(255));
+    const __m128 colored = _mm_cmpneq_ps(range, _mm_setzero_ps());
+    return JoinSamples(RoundHalfUp(_mm_and_ps(colored, hue)), RoundHalfUp(saturation), _mm_cvttps_epi32(value));
+  }
+};
 
-__m128i HsvToRgb(__m128i pixels) {
-  const __m128i hueByte = GetSample<0>(pixels);
-  const __m128i hue = _mm_andnot_si128(_mm_cmpeq_epi32(hueByte, _mm_set1_epi32(255)), hueByte);
-  const __m128 saturation = _mm_cvtepi32_ps(GetSample<1>(pixels)) / 255;
-  const __m128 value = _mm_cvtepi32_ps(GetSample<2>(pixels));
-  const __m128 position = _mm_cvtepi32_ps(hue) * 360 / 255 / 60;
-  const __m128i sextant = _mm_cvttps_epi32(position);
-  const __m128 fraction = position - _mm_cvtepi32_ps(sextant);
-  const __m128i largest = GetSample<2>(pixels);
-  const __m128i smallest = RoundHalfUp((1 - saturation) * value);
-  const __m128i falling = RoundHalfUp((1 - saturation * fraction) * value);
-  const __m128i rising = RoundHalfUp((1 - saturation * (1 - fraction)) * value);
-  // Each colour is the largest in two neighbouring sextants, `first` and the next.
-  const auto color = [=](int first) {
-    const auto in = [=](int offset) { return _mm_cmpeq_epi32(sextant, _mm_set1_epi32((first + offset) % 6)); };
-    const __m128i top = _mm_and_si128(_mm_or_si128(in(0), in(1)), largest);
-    const __m128i slopes = _mm_or_si128(_mm_and_si128(in(2), falling), _mm_and_si128(in(5), rising));
-    const __m128i bottom = _mm_and_si128(_mm_or_si128(in(3), in(4)), smallest);
-    return _mm_or_si128(_mm_or_si128(top, slopes), bottom);
-  };
-  return JoinSamples(color(5), color(1), color(3));
-}
+struct HsvToRgb {
+  __m128i operator()(__m128i pixels) const {
+    const __m128i hueByte = GetSample<0>(pixels);
+    const __m128i hue = _mm_andnot_si128(_mm_cmpeq_epi32(hueByte, _mm_set1_epi32(255)), hueByte);
+    const __m128 saturation = _mm_cvtepi32_ps(GetSample<1>(pixels)) / 255;
+    const __m128 value = _mm_cvtepi32_ps(GetSample<2>(pixels));
+    const __m128 position = _mm_cvtepi32_ps(hue) * 360 / 255 / 60;
+    const __m128i sextant = _mm_cvttps_epi32(position);
+    const __m128 fraction = position - _mm_cvtepi32_ps(sextant);
+    const __m128i largest = GetSample<2>(pixels);
+    const __m128i smallest = RoundHalfUp((1 - saturation) * value);
+    const __m128i falling = RoundHalfUp((1 - saturation * fraction) * value);
+    const __m128i rising = RoundHalfUp((1 - saturation * (1 - fraction)) * value);
+    // Each colour is the largest in two neighbouring sextants, `first` and the next.
+    const auto color = [=](int first) {
+      const auto in = [=](int offset) { return _mm_cmpeq_epi32(sextant, _mm_set1_epi32((first + offset) % 6)); };
+      const __m128i top = _mm_and_si128(_mm_or_si128(in(0), in(1)), largest);
+      const __m128i slopes = _mm_or_si128(_mm_and_si128(in(2), falling), _mm_and_si128(in(5), rising));
+      const __m128i bottom = _mm_and_si128(_mm_or_si128(in(3), in(4)), smallest);
+      return _mm_or_si128(_mm_or_si128(top, slopes), bottom);
+    };
+    return JoinSamples(color(5), color(1), color(3));
+  }
+};
 
 }  // namespace
 
 template <int kPixelBytes>
 void RgbToHsvRow(const uint8_t* src, uint8_t* dst, int64_t pixels) {
   using Pixels = Pixel<kPixelBytes>;
-  MapPixels(reinterpret_cast<const Pixels*>(src), reinterpret_cast<Pixels*>(dst), pixels, RgbToHsv);
+  MapPixels(reinterpret_cast<const Pixels*>(src), reinterpret_cast<Pixels*>(dst), pixels, RgbToHsv());
 }
 template <int kPixelBytes>
 void HsvToRgbRow(const uint8_t* src, uint8_t* dst, int64_t pixels) {
   using Pixels = Pixel<kPixelBytes>;
-  MapPixels(reinterpret_cast<const Pixels*>(src), reinterpret_cast<Pixels*>(dst), pixels, HsvToRgb);
+  MapPixels(reinterpret_cast<const Pixels*>(src), reinterpret_cast<Pixels*>(dst), pixels, HsvToRgb());
 }
 template void RgbToHsvRow<3>(const uint8_t*, uint8_t*, int64_t);
 template void RgbToHsvRow<4>(const uint8_t*, uint8_t*, int64_t);
@@ -70,10 +75,10 @@ template void HsvToRgbRow<3>(const uint8_t*, uint8_t*, int64_t);
 template void HsvToRgbRow<4>(const uint8_t*, uint8_t*, int64_t);
 
 Status RgbToHsv_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size) {
-  return MapImage<4>(src, srcStep, dst, dstStep, size, RgbToHsv);
+  return MapImage_U8C4x(src, srcStep, dst, dstStep, size, RgbToHsv());
 }
 Status HsvToRgb_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size) {
-  return MapImage<4>(src, srcStep, dst, dstStep, size, HsvToRgb);
+  return MapImage_U8C4x(src, srcStep, dst, dstStep, size, HsvToRgb());
 }
 
 }  // namespace vorlinde::LEVEL

@@ -1,8 +1,8 @@
 // The exact formulas between R,G,B and a luma with two colour differences, for kernels.
 //
-// Weights are 16.16 fixed point. A sum of products takes one instruction where all factors fit 16 bits, and most weights
-// do not. So a wide one is split, weight * x = (weight / 4) * (4 * x) + (weight % 4) * x, and green, which every luma
-// weighs most, stands in both 16-bit halves of its lane and takes half its weight twice.
+// Weights are 16.16 fixed point. One instruction adds two products, but of 16-bit factors, and many weights are larger.
+// They are divided by a small number, and the sample is multiplied by it: 104595 * Cr = 20919 * (5 * Cr). Green, which
+// weighs most in a luma, stands in both halves of its 32-bit lane and takes half its weight twice.
 #pragma once
 
 #ifndef CPU_LEVEL
@@ -22,6 +22,11 @@ inline __m128i Halves(int low, int high) {
 
 inline __m128i Add32(__m128i a, int32_t b) { return _mm_add_epi32(a, _mm_set1_epi32(b)); }
 
+// The integer parts of two 16.16 numbers, as the halves of a lane.
+inline __m128i IntegerParts(__m128i low, __m128i high) {
+  return _mm_or_si128(_mm_srli_epi32(low, 16), _mm_and_si128(high, Halves(0, -1)));
+}
+
 // The low or the high half of every 32-bit lane, in both halves.
 #if CPU_LEVEL >= 2
 inline __m128i LowTwice(__m128i v) {
@@ -37,42 +42,53 @@ inline __m128i HighTwice(__m128i v) { return _mm_shufflehi_epi16(_mm_shufflelo_e
 
 // --- From luma and chroma to colours
 
-// red = luma * Y + redCr * Cr + redOffset, and so on. The luma weight is a multiple of 4. The chroma weights are divided
-// by cbFactor and crFactor, which makes them fit 16 bits and leaves no rest where it can.
+// red = luma * Y + redCr * Cr + offset, and so on. The luma weight is a multiple of 4; the chroma weights are divided by
+// cbFactor and crFactor.
 struct ToRgb {
   int luma, redCr, greenCb, greenCr, blueCb;
   int cbFactor, crFactor;
-  int redOffset = 0, greenOffset = 0, blueOffset = 0;
+};
+inline constexpr ToRgb kVideoToRgb{76284, 104595, -25690, -53281, 132186, 6, 5};
+
+struct Offsets {
+  int red, green, blue;
 };
 
+// The three colours of several pixels.
 struct Colors {
   __m128i red, green, blue;
 };
 
 // What chroma and offset add to the colours; `chroma` has Cb in the low and Cr in the high half of each lane.
-template <ToRgb kFormula>
+template <ToRgb kWeights, Offsets kOffsets>
 inline Colors WeighChroma(__m128i chroma) {
-  constexpr int kCb = kFormula.cbFactor, kCr = kFormula.crFactor;
+  constexpr int kCb = kWeights.cbFactor, kCr = kWeights.crFactor;
   const __m128i multiplied = _mm_mullo_epi16(chroma, Halves(kCb, kCr));
   const auto weigh = [=](int cb, int cr, int offset) {
     const __m128i sum = Add32(_mm_madd_epi16(multiplied, Halves(cb / kCb, cr / kCr)), offset);
     if (cb % kCb == 0 && cr % kCr == 0) return sum;
     return _mm_add_epi32(sum, _mm_madd_epi16(chroma, Halves(cb % kCb, cr % kCr)));
   };
-  return {weigh(0, kFormula.redCr, kFormula.redOffset), weigh(kFormula.greenCb, kFormula.greenCr, kFormula.greenOffset),
-          weigh(kFormula.blueCb, 0, kFormula.blueOffset)};
+  return {weigh(0, kWeights.redCr, kOffsets.red), weigh(kWeights.greenCb, kWeights.greenCr, kOffsets.green),
+          weigh(kWeights.blueCb, 0, kOffsets.blue)};
 }
 
 // --- From colours to luma and chroma, by the video-range weights of BT.601
 
 // Four pixels of four bytes, red and blue apart from green.
-struct Samples {
+struct SplitPixels {
   __m128i outer;  // samples 0 and 2
   __m128i green;  // sample 1 in both halves
 
-  explicit Samples(__m128i pixels)
+  explicit SplitPixels(__m128i pixels)
       : outer(_mm_and_si128(pixels, _mm_set1_epi16(0xFF))), green(LowTwice(_mm_srli_epi16(pixels, 8))) {}
 };
+
+// `outerWeights` are those of the samples 0 and 2; that of green is even.
+inline __m128i WeighPixels(const SplitPixels& pixels, __m128i outerWeights, int green) {
+  return _mm_add_epi32(_mm_madd_epi16(pixels.outer, outerWeights),
+                       _mm_madd_epi16(pixels.green, Halves(green / 2, green / 2)));
+}
 
 // The weights of red and blue in the places that the samples have.
 template <bool kBlueFirst>
@@ -82,14 +98,12 @@ inline __m128i OuterWeights(int red, int blue) {
 
 // Luma in 16.16, rounded half up once it is cut off.
 template <bool kBlueFirst>
-inline __m128i WeighLuma(const Samples& samples) {
-  const __m128i sum = _mm_add_epi32(_mm_madd_epi16(samples.outer, OuterWeights<kBlueFirst>(16843, 6423)),
-                                    _mm_madd_epi16(samples.green, Halves(33030 / 2, 33030 / 2)));
-  return Add32(sum, 16 * 0x10000 + 0x8000);
+inline __m128i WeighLuma(const SplitPixels& pixels) {
+  return Add32(WeighPixels(pixels, OuterWeights<kBlueFirst>(16843, 6423), 33030), 16 * 0x10000 + 0x8000);
 }
 
 // The weights of a colour difference add up to zero, so it needs red and blue only by their distance from green.
-inline __m128i DistanceFromGreen(const Samples& samples) { return _mm_sub_epi16(samples.outer, samples.green); }
+inline __m128i DistanceFromGreen(const SplitPixels& pixels) { return _mm_sub_epi16(pixels.outer, pixels.green); }
 template <bool kBlueFirst>
 inline __m128i WeighCb(__m128i distance) {
   return _mm_madd_epi16(distance, OuterWeights<kBlueFirst>(-9699, 28770));

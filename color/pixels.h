@@ -15,6 +15,9 @@
 
 namespace vorlinde::LEVEL {
 
+// Levels 1 to 4 use 16-bit products where a primitive has a formula for them.
+inline constexpr bool kFast = CPU_LEVEL >= 1;
+
 template <int kBytes>
 struct Pixel {
   uint8_t bytes[kBytes];
@@ -73,16 +76,14 @@ inline void MapPixels(const Pixel<4>* src, Pixel<4>* dst, int64_t pixels, Operat
   MapRow<16>(pixels * 4 - 1, map, dst->bytes, src->bytes, dst->bytes);
 }
 
-template <int kPixelBytes, class Operation>
-inline Status MapImage(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
-                       Operation operation) {
-  using Pixels = Pixel<kPixelBytes>;
+template <class Operation>
+inline Status MapImage_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
+                             Operation operation) {
   if (AnyNull(src, dst)) return Status::NullPointer;
   if (size.IsEmpty()) return Status::BadSize;
-  for (int64_t y = 0; y < size.height; ++y) {
-    MapPixels(Rows{reinterpret_cast<const Pixels*>(src), srcStep}[y], Rows{reinterpret_cast<Pixels*>(dst), dstStep}[y],
-              size.width, operation);
-  }
+  const Rows in{reinterpret_cast<const Pixel<4>*>(src), srcStep};
+  const Rows out{reinterpret_cast<Pixel<4>*>(dst), dstStep};
+  for (int64_t y = 0; y < size.height; ++y) MapPixels(in[y], out[y], size.width, operation);
   return Status::Ok;
 }
 

@@ -5,14 +5,14 @@
 // and the mean chroma of a pixel and itself is its own.
 #include "color/yuy2.h"
 
+#include <type_traits>
+
 #include "color/luma_chroma.h"
 #include "color/pixels.h"
 #include "core/map_row.h"
 
 namespace vorlinde::LEVEL {
 namespace {
-
-constexpr bool kFast = CPU_LEVEL >= 1;
 
 using Packed = Pixel<2>;
 
@@ -25,31 +25,25 @@ struct FastToRgb {
 struct Bgra {
   static constexpr int kPixelBytes = 4;
   static constexpr bool kBlueFirst = true;
-  static constexpr int kMinWidth = 2;
   static constexpr int kChromaRounding = 0x20000 / 8;
   static constexpr FastToRgb kFastDecoder{4767, 6537, 1605, 3330, -1, 8261, 3};
 };
 struct Rgb {
   static constexpr int kPixelBytes = 3;
   static constexpr bool kBlueFirst = false;
-  static constexpr int kMinWidth = 1;
   static constexpr int kChromaRounding = 0x20000 / 2;
   static constexpr FastToRgb kFastDecoder{9536, 13074, -3203, -6660, 1, 16523, 4};
 };
 
-constexpr ToRgb kExact{76284, 104595, -25690, -53281, 132186, 6, 5, -14608761, 8887730, -18140365};
-
 // The colours of eight pixels in 16-bit lanes, not yet limited to 0 to 255.
 Colors DecodeExact(__m128i packed) {
+  constexpr Offsets kOffsets{-14608761, 8887730, -18140365};
   const __m128i luma = _mm_and_si128(_mm_slli_epi16(packed, 2), _mm_set1_epi16(0x3FC));
-  const __m128i even = _mm_madd_epi16(luma, Halves(kExact.luma / 4, 0));
-  const __m128i odd = _mm_madd_epi16(luma, Halves(0, kExact.luma / 4));
-  const Colors chroma = WeighChroma<kExact>(_mm_srli_epi16(packed, 8));
-  const auto integerParts = [=](__m128i color) {
-    return _mm_or_si128(_mm_srli_epi32(_mm_add_epi32(even, color), 16),
-                        _mm_and_si128(_mm_add_epi32(odd, color), Halves(0, -1)));
-  };
-  return {integerParts(chroma.red), integerParts(chroma.green), integerParts(chroma.blue)};
+  const __m128i even = _mm_madd_epi16(luma, Halves(kVideoToRgb.luma / 4, 0));
+  const __m128i odd = _mm_madd_epi16(luma, Halves(0, kVideoToRgb.luma / 4));
+  const Colors chroma = WeighChroma<kVideoToRgb, kOffsets>(_mm_srli_epi16(packed, 8));
+  const auto color = [=](__m128i part) { return IntegerParts(_mm_add_epi32(even, part), _mm_add_epi32(odd, part)); };
+  return {color(chroma.red), color(chroma.green), color(chroma.blue)};
 }
 
 // The same with 16-bit products.
@@ -66,14 +60,14 @@ Colors DecodeFast(__m128i packed) {
   return {color(HighTwice(outer)), color(LowTwice(green)), color(LowTwice(outer))};
 }
 
-template <class Format, bool kFast>
+template <class Format, bool kFastFormula>
 struct Decode {
   using Src = Packed;
   using Dst = Pixel<Format::kPixelBytes>;
   __m128i alpha;
 
   void operator()(Dst* dst, const Src* src) const {
-    const Colors colors = kFast ? DecodeFast<Format::kFastDecoder>(LoadBytes(src)) : DecodeExact(LoadBytes(src));
+    const Colors colors = kFastFormula ? DecodeFast<Format::kFastDecoder>(LoadBytes(src)) : DecodeExact(LoadBytes(src));
     const __m128i first = Format::kBlueFirst ? colors.blue : colors.red;
     const __m128i third = Format::kBlueFirst ? colors.red : colors.blue;
     const __m128i outer = _mm_packus_epi16(first, third), inner = _mm_packus_epi16(colors.green, alpha);
@@ -83,6 +77,13 @@ struct Decode {
   }
 };
 
+// The sums of two neighbouring pixels, for eight pixels with two samples each.
+__m128i AddPairs(__m128i left, __m128i right) {
+  const __m128 a = _mm_castsi128_ps(left), b = _mm_castsi128_ps(right);
+  const __m128 even = _mm_shuffle_ps(a, b, 0x88), odd = _mm_shuffle_ps(a, b, 0xDD);
+  return _mm_add_epi16(_mm_castps_si128(even), _mm_castps_si128(odd));
+}
+
 template <class Format>
 struct Encode {
   using Src = Pixel<Format::kPixelBytes>;
@@ -90,13 +91,10 @@ struct Encode {
 
   void operator()(Dst* dst, const Src* src) const {
     constexpr bool kBlueFirst = Format::kBlueFirst;
-    const Samples left(LoadFourPixels(src)), right(LoadFourPixels(src + 4));
+    const SplitPixels left(LoadFourPixels(src)), right(LoadFourPixels(src + 4));
     const __m128i luma = _mm_packs_epi32(_mm_srli_epi32(WeighLuma<kBlueFirst>(left), 16),
                                          _mm_srli_epi32(WeighLuma<kBlueFirst>(right), 16));
-    const __m128 a = _mm_castsi128_ps(DistanceFromGreen(left)), b = _mm_castsi128_ps(DistanceFromGreen(right));
-    const __m128i even = _mm_castps_si128(_mm_shuffle_ps(a, b, 0x88)),
-                  odd = _mm_castps_si128(_mm_shuffle_ps(a, b, 0xDD));
-    const __m128i distance = _mm_add_epi16(even, odd);
+    const __m128i distance = AddPairs(DistanceFromGreen(left), DistanceFromGreen(right));
     // Sums of two pixels have 17 fraction bits; Cb goes to the second byte of a lane and Cr to the fourth.
     constexpr int kOffset = 128 * 0x20000 + Format::kChromaRounding;
     const __m128i cb = _mm_srli_epi32(Add32(WeighCb<kBlueFirst>(distance), kOffset), 9);
@@ -119,15 +117,9 @@ struct PairSums {
     blueRed = _mm_unpacklo_epi64(a, b);
     green = _mm_unpackhi_epi64(a, b);
 #else
-    const auto add = [=](__m128i a, __m128i b) {
-      const __m128 x = _mm_castsi128_ps(a), y = _mm_castsi128_ps(b);
-      const __m128i sums =
-          _mm_add_epi16(_mm_castps_si128(_mm_shuffle_ps(x, y, 0x88)), _mm_castps_si128(_mm_shuffle_ps(x, y, 0xDD)));
-      return _mm_slli_epi16(sums, 5);
-    };
     const __m128i bytes = _mm_set1_epi16(0xFF);
-    blueRed = add(_mm_and_si128(left, bytes), _mm_and_si128(right, bytes));
-    green = LowTwice(add(_mm_srli_epi16(left, 8), _mm_srli_epi16(right, 8)));
+    blueRed = _mm_slli_epi16(AddPairs(_mm_and_si128(left, bytes), _mm_and_si128(right, bytes)), 5);
+    green = _mm_slli_epi16(LowTwice(AddPairs(_mm_srli_epi16(left, 8), _mm_srli_epi16(right, 8))), 5);
 #endif
     redBlue = _mm_or_si128(_mm_srli_epi32(blueRed, 16), _mm_slli_epi32(blueRed, 16));
   }
@@ -157,7 +149,8 @@ struct EncodeFast {
   }
 };
 
-// Converts an image; `lastPixel` is the operation for an odd last pixel, whose partner stands `toPartner` before it.
+// Converts an image. An odd last pixel takes the operation `lastPixel`, which is always the exact one; its partner stands
+// `toPartner` pixels before it.
 template <int kMinWidth, class Operation, class LastPixel>
 Status Convert(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size, Operation operation,
                LastPixel lastPixel, int toPartner) {
@@ -180,9 +173,9 @@ Status Convert(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstSte
   return Status::Ok;
 }
 
-}  // namespace
-
 using BgraEncoder = std::conditional_t<kFast, EncodeFast, Encode<Bgra>>;
+
+}  // namespace
 
 Status BgraToYuy2_U8C4(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size) {
   return Convert<2>(src, srcStep, dst, dstStep, size, BgraEncoder(), Encode<Bgra>(), 0);

@@ -333,7 +333,7 @@ Triple ToHsv(Triple rgb) {
   return {static_cast<int>(hue + 0.5f), static_cast<int>(static_cast<float>(range) / max * 255 + 0.5f), max};
 }
 Triple FromHsv(Triple hsv) {
-  const auto [h, s, v] = hsv;
+  const int h = hsv[0], s = hsv[1], v = hsv[2];
   const float position = h == 255 ? 0 : h * 360.0f / 255 / 60, saturation = s / 255.0f;
   const float fraction = position - std::floor(position);
   const auto part = [&](float share) { return static_cast<int>(0.5f + (1 - saturation * share) * v); };
