@@ -1,6 +1,8 @@
 // Weights of bytes have 12 fraction bits, so the three products of a pixel and their sum need no more than 32 bits.
 #include "color/gray.h"
 
+#include <cstring>
+
 #include "color/pixels.h"
 
 namespace vorlinde::LEVEL {
@@ -11,7 +13,8 @@ constexpr float kDefaultWeights[3] = {0.299f, 0.587f, 0.114f};
 // The weight with 12 fraction bits.
 int16_t ToFixedPoint(float weight) {
   if (!(weight > 0)) return 0;
-  return weight < 8 ? static_cast<int16_t>(weight * 4096.0 + 0.5) : 32767;
+  const double rounded = weight * 4096.0 + 0.5;
+  return rounded < 32767 ? static_cast<int16_t>(rounded) : 32767;
 }
 
 // Sums of four weighted pixels, with 12 fraction bits or with the 4 that 16-bit products keep.
@@ -46,8 +49,17 @@ Status ToGray(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep
     const __m128i high = _mm_packs_epi32(sum(LoadFourPixels(in + 8)), sum(LoadFourPixels(in + 12)));
     StoreBytes(out, _mm_packus_epi16(low, high));
   };
+  const int64_t last = size.width - 1;
   for (int64_t y = 0; y < size.height; ++y) {
-    MapRow<16>(size.width, toGray, Rows{dst, dstStep}[y], Rows{reinterpret_cast<const Pixels*>(src), srcStep}[y]);
+    const Pixels* in = Rows{reinterpret_cast<const Pixels*>(src), srcStep}[y];
+    uint8_t* out = Rows{dst, dstStep}[y];
+    MapRow<16>(last, toGray, out, in);
+    // The last pixel comes as three bytes: a fourth one need not belong to the image.
+    Pixels pixels[16] = {};
+    uint8_t grays[16];
+    std::memcpy(pixels, in + last, 3);
+    toGray(grays, pixels);
+    out[last] = grays[0];
   }
   return Status::Ok;
 }

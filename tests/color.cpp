@@ -385,7 +385,9 @@ TEST(Hsv, ConvertsKnownColorsInPackedPixels) {
 template <class Operation>
 void TestGray(Operation operation, int samples, std::array<int, 3> weights) {
   ForEachImageCase([&](const ImageCase& c) {
-    const TestImage<uint8_t> src(c.size, samples, c.layout), expected(c.size, 1);
+    test::Layout layout = c.layout;
+    layout.missingSamples = samples - 3;
+    const TestImage<uint8_t> src(c.size, samples, layout), expected(c.size, 1);
     FillRandom(src);
     ForEachLevel([&] {
       expected.fill([&](int x, int y, int) {
@@ -407,12 +409,12 @@ TEST(Gray, WeighsBytes) {
   const auto weighted = [](const float* weights) {
     return [weights](auto... args) { return RgbToGrayWeighted_U8C4x(args..., weights); };
   };
-  const float defaults[] = {0.299f, 0.587f, 0.114f}, large[] = {1, 0.5f, 7.5f}, extreme[] = {-1, 1e20f, 0};
+  const float defaults[] = {0.299f, 0.587f, 0.114f}, large[] = {1, 0.5f, 7.5f}, extreme[] = {-1, 1e20f, 7.99999f};
   TestGray(RgbToGray_U8C3, 3, {1225, 2404, 467});
   TestGray(weighted(nullptr), 4, {1225, 2404, 467});
   TestGray(weighted(defaults), 4, {1225, 2404, 467});
   TestGray(weighted(large), 4, {4096, 2048, 30720});
-  TestGray(weighted(extreme), 4, {0, 32767, 0});
+  TestGray(weighted(extreme), 4, {0, 32767, 32767});
 }
 
 TEST(Gray, WeighsFloats) {
