@@ -24,13 +24,12 @@ T* Advance(T* address, int64_t bytes) {
   return Rows{address, bytes}[1];
 }
 
-// Limits samples to the range of their type and rounds them. What is not a number becomes the lowest value.
+// Limits samples to the range of their type and rounds them. What is not a number becomes 0.
 template <class Sample>
 __m128i ToIntegers(__m128 samples) {
   using Limits = std::numeric_limits<Sample>;
-  const __m128 limited = _mm_min_ps(_mm_max_ps(samples, _mm_set1_ps(Limits::min())), _mm_set1_ps(Limits::max()));
-  // The float next above one half counts as a half: what it has more is lost when a half is added.
-  return _mm_cvtps_epi32(limited + 0.5f - 0.5f);
+  if constexpr (Limits::min() < 0) samples = _mm_and_ps(samples, _mm_cmpord_ps(samples, samples));
+  return _mm_cvtps_epi32(_mm_min_ps(_mm_max_ps(samples, _mm_set1_ps(Limits::min())), _mm_set1_ps(Limits::max())));
 }
 
 template <class Sample>
@@ -71,8 +70,9 @@ struct MixBytes {
   __m128i operator()(__m128i pixels) const {
     const __m128 s0 = _mm_cvtepi32_ps(GetSample<0>(pixels)), s1 = _mm_cvtepi32_ps(GetSample<1>(pixels)),
                  s2 = _mm_cvtepi32_ps(GetSample<2>(pixels));
+    // The float next above one half counts as a half: what it has more is lost when a half is added.
     const auto mix = [=](const __m128 row[4]) {
-      return ToIntegers<uint8_t>(row[0] * s0 + row[3] + row[1] * s1 + row[2] * s2);
+      return ToIntegers<uint8_t>(row[0] * s0 + row[3] + row[1] * s1 + row[2] * s2 + 0.5f - 0.5f);
     };
     return JoinSamples(mix(rows[0]), mix(rows[1]), mix(rows[2]));
   }

@@ -283,6 +283,19 @@ TEST(ColorMatrix, RowKernelsOfEverySampleType) {
   TestMatrixRows<int16_t>();
 }
 
+TEST(ColorMatrix, TurnsWhatIsNotANumberIntoZero) {
+  const float nan = std::numeric_limits<float>::quiet_NaN();
+  const ColorMatrix3x4 matrix{{{nan, 0, 0, 0}, {1, 0, 0, 0}, {1, 0, 0, nan}}};
+  ForEachLevel([&] {
+    constexpr Dispatched row{L0::ColorMatrixRow<3, int16_t>, L1::ColorMatrixRow<3, int16_t>,
+                             L2::ColorMatrixRow<3, int16_t>, L3::ColorMatrixRow<3, int16_t>,
+                             L4::ColorMatrixRow<3, int16_t>};
+    int16_t pixel[] = {-5, 1, 1};
+    row(pixel, pixel, 1, matrix);
+    EXPECT_EQ(std::vector(pixel, pixel + 3), (std::vector<int16_t>{0, -5, 0}));
+  });
+}
+
 TEST(ColorMatrix, ChecksItsArguments) {
   float data[4] = {};
   EXPECT_EQ(ColorMatrix_F32C4xInPlace(data, 16, {0, 1}, nullptr), Status::NullPointer);
