@@ -28,19 +28,19 @@ struct Positions {
 // How far the scaled rectangle reaches into the destination, and where the destination's columns lie in the rectangle:
 // pixel centres for nearest, otherwise first column on first column and last on last.
 Status PlacePositions(const AxisRequest& axis, bool nearest, ResizeCoordinateMode mode, Positions* positions) {
-  double covered, start, step;
+  double step;
   if (mode == ResizeCoordinateMode::ScaleFactors) {
     const double scaled = axis.srcCount * axis.factor;
-    covered = scaled + kTolerance;
-    if (covered < 0.5) return Status::DestinationSizeZero;
+    positions->count = ReachedPixels(scaled, axis.dstLength);
+    if (positions->count == 0) return Status::DestinationSizeZero;
     step = nearest ? 1 / axis.factor : scaled > 1 ? (axis.srcCount - 1) / (scaled - 1) : 0;
   } else {
     step = axis.factor;
-    covered = nearest ? axis.srcCount / step + kTolerance : (axis.srcCount - 1) / step + kTolerance + 1;
+    const double scaled = nearest ? axis.srcCount / step : (axis.srcCount - 1) / step + 1;
+    positions->count = std::max(ReachedPixels(scaled, axis.dstLength), 1);
   }
-  start = nearest ? 0.5 * step : 0;
-  *positions = {covered < axis.dstLength ? std::max(static_cast<int32_t>(covered), 1) : axis.dstLength,
-                start + axis.shift, step};
+  positions->start = (nearest ? 0.5 * step : 0) + axis.shift;
+  positions->step = step;
   return Status::Ok;
 }
 
@@ -102,23 +102,6 @@ bool IsKnownFormat(const ResizeRequest& r) {
   return r.layout == ResizeLayout::C1 && !r.planar;
 }
 
-Status CheckRequest(const ResizeRequest& r) {
-  if (AnyNull(r.src, r.dst, r.srcRect)) return Status::NullPointer;
-  const ImageRect& rect = *r.srcRect;
-  if (r.srcSize.IsEmpty() || rect.x < 0 || rect.y < 0 || rect.width <= 0 || rect.height <= 0) return Status::BadSize;
-  if (rect.x >= r.srcSize.width || rect.y >= r.srcSize.height) return Status::RectOutsideSource;
-  if (r.dstSize.IsEmpty()) return Status::BadSize;
-  if (!IsPositive(r.xFactor) || !IsPositive(r.yFactor)) return Status::BadScaleFactor;
-  switch (r.interpolation) {
-    case InterpolationKind::Nearest:
-    case InterpolationKind::Linear:
-    case InterpolationKind::CubicLagrange:
-      return IsKnownFormat(r) ? Status::Ok : Status::BadArgument;
-    default:
-      return Status::BadInterpolation;
-  }
-}
-
 // Every filter returns the source where it lands on source pixels. Floats are different: theirs may turn -0 into 0, or
 // an infinite neighbour into NaN.
 bool KeepsPixels(const ResizeRequest& r) {
@@ -136,27 +119,69 @@ InterpolationKind SuitInterpolation(InterpolationKind wanted, ImageSize size) {
 
 }  // namespace
 
+Status CheckRequest(const ResizeRequest& r) {
+  if (AnyNull(r.src, r.dst, r.srcRect)) return Status::NullPointer;
+  const ImageRect& rect = *r.srcRect;
+  if (r.srcSize.IsEmpty() || rect.x < 0 || rect.y < 0 || rect.width <= 0 || rect.height <= 0) return Status::BadSize;
+  if (rect.x >= r.srcSize.width || rect.y >= r.srcSize.height) return Status::RectOutsideSource;
+  if (r.dstSize.IsEmpty()) return Status::BadSize;
+  if (!IsPositive(r.xFactor) || !IsPositive(r.yFactor)) return Status::BadScaleFactor;
+  switch (r.interpolation) {
+    case InterpolationKind::Nearest:
+    case InterpolationKind::Linear:
+    case InterpolationKind::CubicLagrange:
+      return IsKnownFormat(r) ? Status::Ok : Status::BadArgument;
+    default:
+      return Status::BadInterpolation;
+  }
+}
+
+ResizeFormat FormatOf(const ResizeRequest& request) {
+  if (request.planar) return {request.sampleType, ResizeLayout::C1, 1};
+  return {request.sampleType, request.layout, request.layout == ResizeLayout::C1 ? 1 : request.pixelStep};
+}
+
+ImageRect ClippedSource(const ResizeRequest& request) {
+  const ImageRect& rect = *request.srcRect;
+  return {rect.x, rect.y, std::min(rect.width, request.srcSize.width - rect.x),
+          std::min(rect.height, request.srcSize.height - rect.y)};
+}
+
+int32_t ReachedPixels(double scaledLength, int32_t most) {
+  const double reached = scaledLength + kTolerance;
+  if (reached < 0.5) return 0;
+  return reached < most ? std::max(static_cast<int32_t>(reached), 1) : most;
+}
+
+std::span<const ResizePlane> PlanesOf(const ResizeRequest& request, ResizePlane (&room)[4]) {
+  if (!request.planar) {
+    room[0] = {request.src, request.srcStep, request.dst, request.dstStep};
+    return {room, 1};
+  }
+  const size_t count = request.layout == ResizeLayout::C4 ? 4 : 3;
+  for (size_t i = 0; i < count; ++i) {
+    room[i] = {static_cast<const void* const*>(request.src)[i], request.srcStep,
+               static_cast<void* const*>(request.dst)[i], request.dstStep};
+  }
+  return {room, count};
+}
+
 Status PlanResize(const ResizeRequest& request, InterpolationKind* interpolation, ResizePlan* plan) {
   if (const Status status = CheckRequest(request); status != Status::Ok) return status;
   *interpolation =
       KeepsPixels(request) ? InterpolationKind::Nearest : SuitInterpolation(request.interpolation, request.srcSize);
 
-  const ImageRect& rect = *request.srcRect;
+  const ImageRect rect = ClippedSource(request);
   const ImageSize size = request.srcSize;
-  const AxisRequest x{rect.x,          std::min(rect.width, size.width - rect.x),
-                      size.width,      request.dstSize.width,
-                      request.xFactor, request.xShift};
-  const AxisRequest y{rect.y,          std::min(rect.height, size.height - rect.y),
-                      size.height,     request.dstSize.height,
-                      request.yFactor, request.yShift};
+  const AxisRequest x{rect.x, rect.width, size.width, request.dstSize.width, request.xFactor, request.xShift};
+  const AxisRequest y{rect.y, rect.height, size.height, request.dstSize.height, request.yFactor, request.yShift};
   const bool nearest = *interpolation == InterpolationKind::Nearest;
   Positions columns, rows;
   Status status = PlacePositions(x, nearest, request.coordinateMode, &columns);
   if (status == Status::Ok) status = PlacePositions(y, nearest, request.coordinateMode, &rows);
   if (status != Status::Ok) return status;
 
-  const bool oneSample = request.planar || request.layout == ResizeLayout::C1;
-  plan->format = {request.sampleType, oneSample ? ResizeLayout::C1 : request.layout, oneSample ? 1 : request.pixelStep};
+  plan->format = FormatOf(request);
   plan->srcHeight = size.height;
   const bool integerWeights = request.sampleType != ResizeSampleType::F32;
   status = PlanAxis(x, columns, *interpolation, integerWeights, &plan->columns);

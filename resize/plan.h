@@ -2,6 +2,8 @@
 // source and what they weigh. A plan is made once per call and serves all planes.
 #pragma once
 
+#include <span>
+
 #include "core/image.h"
 #include "core/memory.h"
 #include "core/status.h"
@@ -39,6 +41,13 @@ struct ResizePlane {
   void* dst;
   int64_t dstStep;
 };
+
+// What all resizes ask about a request before they plan it.
+Status CheckRequest(const ResizeRequest& request);
+ResizeFormat FormatOf(const ResizeRequest& request);       // of each plane
+ImageRect ClippedSource(const ResizeRequest& request);     // the part of the rectangle that lies in the image
+int32_t ReachedPixels(double scaledLength, int32_t most);  // destination pixels to write; 0 for less than half a pixel
+std::span<const ResizePlane> PlanesOf(const ResizeRequest& request, ResizePlane (&room)[4]);
 
 // Checks a whole-image request and makes its plan. `interpolation` becomes the one that suits the size of the source.
 Status PlanResize(const ResizeRequest& request, InterpolationKind* interpolation, ResizePlan* plan);

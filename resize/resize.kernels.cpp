@@ -30,23 +30,15 @@ Status ResizeFront(const ResizeRequest& request) {
   InterpolationKind interpolation;
   ResizePlan plan;
   if (const Status status = PlanResize(request, &interpolation, &plan); status != Status::Ok) return status;
-
-  ResizePlane planes[4] = {{request.src, request.srcStep, request.dst, request.dstStep}};
-  size_t count = 1;
-  if (request.planar) {
-    count = request.layout == ResizeLayout::C4 ? 4 : 3;
-    for (size_t i = 0; i < count; ++i) {
-      planes[i] = {static_cast<const void* const*>(request.src)[i], request.srcStep,
-                   static_cast<void* const*>(request.dst)[i], request.dstStep};
-    }
-  }
+  ResizePlane room[4];
+  const std::span<const ResizePlane> planes = PlanesOf(request, room);
   switch (interpolation) {
     case InterpolationKind::Nearest:
-      return ResizeNearest(plan, {planes, count});
+      return ResizeNearest(plan, planes);
     case InterpolationKind::Linear:
-      return ResizeLinear(plan, {planes, count});
+      return ResizeLinear(plan, planes);
     case InterpolationKind::CubicLagrange:
-      return ResizeCubicNewton(plan, {planes, count});
+      return ResizeCubicNewton(plan, planes);
     default:
       return Status::BadInterpolation;
   }
