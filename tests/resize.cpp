@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "tests/support/image.h"
+#include "tests/support/resize.h"
 
 namespace vorlinde {
 namespace {
@@ -17,37 +18,13 @@ namespace {
 using test::ExpectSameImage;
 using test::FillRandom;
 using test::ForEachLevel;
+using test::Request;
 using test::TestImage;
 
 constexpr InterpolationKind kNearest = InterpolationKind::Nearest, kLinear = InterpolationKind::Linear,
                             kCubic = InterpolationKind::CubicLagrange;
 
-template <class Sample>
-constexpr ResizeSampleType kSampleType = std::is_same_v<Sample, uint8_t>    ? ResizeSampleType::U8
-                                         : std::is_same_v<Sample, uint16_t> ? ResizeSampleType::U16
-                                         : std::is_same_v<Sample, int16_t>  ? ResizeSampleType::S16
-                                                                            : ResizeSampleType::F32;
-
 ImageRect Whole(ImageSize size) { return {0, 0, size.width, size.height}; }
-
-// Resizes `rect` of an image to the whole destination.
-template <class Sample>
-ResizeRequest Request(const TestImage<Sample>& src, const ImageRect& rect, const TestImage<Sample>& dst,
-                      InterpolationKind interpolation) {
-  return {.src = src.data(),
-          .srcSize = src.size(),
-          .srcStep = src.step(),
-          .srcRect = &rect,
-          .dst = dst.data(),
-          .dstStep = dst.step(),
-          .dstSize = dst.size(),
-          .xFactor = double(dst.size().width) / rect.width,
-          .yFactor = double(dst.size().height) / rect.height,
-          .pixelStep = src.samples(),
-          .layout = static_cast<ResizeLayout>(src.samples()),
-          .sampleType = kSampleType<Sample>,
-          .interpolation = interpolation};
-}
 
 // --- every pixel on its own, in plain arithmetic
 
