@@ -127,6 +127,9 @@ Status CheckRequest(const ResizeRequest& r) {
   if (r.dstSize.IsEmpty()) return Status::BadSize;
   if (!IsPositive(r.xFactor) || !IsPositive(r.yFactor)) return Status::BadScaleFactor;
   switch (r.interpolation) {
+    case InterpolationKind::AreaAverage:
+      if (r.xFactor > 1 || r.yFactor > 1) return Status::BadInterpolation;
+      [[fallthrough]];
     case InterpolationKind::Nearest:
     case InterpolationKind::Linear:
     case InterpolationKind::CubicLagrange:

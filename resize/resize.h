@@ -38,7 +38,6 @@ VORLINDE_EACH_LEVEL(Status Resize_U8C4(const uint8_t* src, ImageSize srcSize, in
                     Status Resize_F32C4(const float* src, ImageSize srcSize, int32_t srcStep, const ImageRect* srcRect,
                                         float* dst, int32_t dstStep, ImageSize dstSize, double xFactor, double yFactor,
                                         InterpolationKind interpolation);
-                    // Any interpolation but AreaAverage.
                     Status ResizeFront(const ResizeRequest& request);)
 VORLINDE_DISPATCH(Resize_U8C4);
 VORLINDE_DISPATCH(Resize_F32C4);

@@ -1,5 +1,6 @@
 #include "resize/resize.h"
 
+#include "resize/area.h"
 #include "resize/kernels.h"
 #include "resize/plan.h"
 
@@ -27,6 +28,7 @@ Status Resize(const void* src, ImageSize srcSize, int32_t srcStep, const ImageRe
 }  // namespace
 
 Status ResizeFront(const ResizeRequest& request) {
+  if (request.interpolation == InterpolationKind::AreaAverage) return AreaResizeFront(request);
   InterpolationKind interpolation;
   ResizePlan plan;
   if (const Status status = PlanResize(request, &interpolation, &plan); status != Status::Ok) return status;

@@ -1,0 +1,199 @@
+// The rows that a destination row covers are added up, sample by sample, into one row of sums. There the columns that a
+// destination pixel covers are added up. A scale turns the sums of areas into their means.
+//
+// Sums are floats. Areas of so many pixels that floats would spoil an integer result have doubles, and small areas of
+// whole bytes have 16-bit integers, which are faster.
+//
+// The loops over a row are functions of their own, never inlined: inside a larger one they would run out of registers.
+#include "resize/area.h"
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+#include <span>
+#include <type_traits>
+
+#include "core/memory.h"
+#include "core/simd.h"
+#include "resize/area_plan.h"
+#include "resize/area_sums.h"
+#include "resize/plan.h"
+
+namespace vorlinde::LEVEL {
+namespace {
+
+// The sum of some columns, for the kSamples samples of a pixel at once.
+template <int kSamples, class Sum>
+class ColumnSum {
+ public:
+  void Add(const Sum* column) {
+    Samples<Sum> samples;
+    std::memcpy(&samples, column, sizeof(samples));
+    total_ += samples;
+  }
+  void AddShare(const Sum* column, double share) {
+    Samples<Sum> samples;
+    std::memcpy(&samples, column, sizeof(samples));
+    total_ += __builtin_convertvector(__builtin_convertvector(samples, Samples<double>) * share, Samples<Sum>);
+  }
+  void Store(Sum* column) const { std::memcpy(column, &total_, kSamples * sizeof(Sum)); }
+
+ private:
+  // Three samples are followed by the first of the next pixel.
+  template <class T>
+  using Samples[[gnu::vector_size(sizeof(T) * (kSamples == 3 ? 4 : kSamples))]] = T;
+
+  Samples<Sum> total_ = {};
+};
+
+// Adds up the columns of every destination pixel, from the left. The result has room in front of what is still needed.
+template <int kSamples, class Sum>
+[[gnu::noinline]] void AddColumns(const AreaPlan& plan, Sum* sums) {
+  for (int64_t x = 0; x < plan.dstSize.width; ++x) {
+    const AreaSpan& span = plan.columns[x];
+    const Sum* column = sums + int64_t{span.begin} * kSamples;
+    ColumnSum<kSamples, Sum> sum;
+    if (span.before != 0) sum.AddShare(column - kSamples, span.before);
+    for (int64_t i = 0; i < span.whole; ++i, column += kSamples) sum.Add(column);
+    if (span.behind != 0) sum.AddShare(column, span.behind);
+    sum.Store(sums + x * kSamples);
+  }
+}
+
+// Halves go up. Integer means need no clamp: see where the type of the sums is chosen.
+template <class Sample, class Sum>
+[[gnu::noinline]] void ScaleSums(const Sum* sums, double scale, int64_t count, Sample* means) {
+  for (int64_t i = 0; i < count; ++i) {
+    const double mean = sums[i] * scale;
+    if constexpr (std::is_floating_point_v<Sample>)
+      Store(means + i, static_cast<Sample>(mean));
+    else
+      Store(means + i, static_cast<Sample>(static_cast<int32_t>(mean + 0.5)));
+  }
+}
+
+// Averages areas of any size.
+struct AverageColumns {
+  const AreaPlan& plan;
+  ResizeFormat format;
+
+  template <class Sample, class Sum>
+  void operator()(Sum* sums, Sample* dst) const {
+    if (format.pixelStep == 1)
+      AddColumns<1>(plan, sums);
+    else if (format.pixelStep == 3)
+      AddColumns<3>(plan, sums);
+    else
+      AddColumns<4>(plan, sums);
+
+    const int64_t count = int64_t{plan.dstSize.width} * format.pixelStep;
+    if (format.layout == ResizeLayout::C3) {
+      for (int64_t i = 0; i < count; i += format.pixelStep) ScaleSums(sums + i, plan.scale, 3, dst + i);
+    } else {
+      ScaleSums(sums, plan.scale, count, dst);
+    }
+  }
+};
+
+// Averages areas of 2 to 128 whole pixels of four bytes, without leaving 16 bits: (sum + area / 2) / area.
+struct AverageFewBytes {
+  int64_t width;  // at least 4
+  int64_t columnsEach;
+  int area;
+
+  [[gnu::noinline]] void operator()(const uint16_t* sums, uint8_t* dst) const {
+    const int shift = 31 - __builtin_clz(area - 1);
+    const __m128i half = _mm_set1_epi16(area / 2), bits = _mm_cvtsi32_si128(shift);
+    const __m128i factor = _mm_set1_epi16(((1 << (16 + shift)) + area - 1) / area);
+    const int64_t pixel = columnsEach * 4;
+    const auto twoPixels = [=](const uint16_t* columns) {
+      __m128i sum = half;
+      for (int64_t i = 0; i < pixel; i += 4) {
+        const __m128i left = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(columns + i));
+        const __m128i right = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(columns + pixel + i));
+        sum = _mm_add_epi16(sum, _mm_unpacklo_epi64(left, right));
+      }
+      return _mm_srl_epi16(_mm_mulhi_epu16(sum, factor), bits);
+    };
+    for (int64_t i = 0; i < width; i += 4) {
+      const int64_t x = std::min(i, width - 4);
+      const uint16_t* columns = sums + x * pixel;
+      StoreBytes(dst + x * 4, _mm_packus_epi16(twoPixels(columns), twoPixels(columns + 2 * pixel)));
+    }
+  }
+};
+
+// `average` makes a destination row from the sums of its rows.
+template <class Sample, class Sum, class Average>
+Status AverageAreas(const AreaPlan& plan, const ResizeFormat& format, std::span<const ResizePlane> planes,
+                    Average average) {
+  const int64_t count = plan.SrcWidth() * format.pixelStep;
+  const auto sums = MakeBuffer<Sum>(count + 1);
+  if (!sums) return Status::NoMemory;
+  std::memset(sums.get(), 0, (count + 1) * sizeof(Sum));
+  // The last fourth sample need not belong to the image.
+  const int64_t samples = format.layout == ResizeLayout::C3 ? count - (format.pixelStep - 3) : count;
+
+  for (const ResizePlane& plane : planes) {
+    const Sample* first = Rows{static_cast<const Sample*>(plane.src), plane.srcStep}[plan.srcRect.y] +
+                          int64_t{plan.srcRect.x} * format.pixelStep;
+    const Rows src{first, plane.srcStep};
+    AreaWalk walk = plan.WalkRows();
+    for (int64_t y = 0; y < plan.dstSize.height; ++y) {
+      const AreaSpan span = walk.Next();
+      const Rows rows{src[span.begin], plane.srcStep};
+      if (span.before == 0) {
+        AddRowsToAreaSum<AreaSum::Start>(rows, span.whole, samples, sums.get());
+      } else {
+        AddShareOfRow<AreaSum::Start>(rows[-1], span.before, samples, sums.get());
+        AddRowsToAreaSum<AreaSum::Continue>(rows, span.whole, samples, sums.get());
+      }
+      if (span.behind != 0) AddShareOfRow<AreaSum::Continue>(rows[span.whole], span.behind, samples, sums.get());
+      average(sums.get(), Rows{static_cast<Sample*>(plane.dst), plane.dstStep}[y]);
+    }
+  }
+  return Status::Ok;
+}
+
+template <class Sample>
+Status ResizeAreaAverage(const AreaPlan& plan, const ResizeFormat& format, std::span<const ResizePlane> planes) {
+  const AverageColumns average{plan, format};
+  if constexpr (std::is_integral_v<Sample>) {
+    const double area = plan.WholeArea();
+    if constexpr (sizeof(Sample) == 1) {
+      const int few = area <= 128 ? static_cast<int>(area) : 0;
+      if (few > 1 && plan.dstSize.width >= 4 && format.layout == ResizeLayout::C4 && plan.RoundsHalvesUp(few)) {
+        const AverageFewBytes averageFew{plan.dstSize.width, static_cast<int64_t>(plan.xRatio), few};
+        return AverageAreas<Sample, uint16_t>(plan, format, planes, averageFew);
+      }
+    }
+    // Sums of whole samples have to be exact. With shares, each addition errs by up to 2^-24 of what is summed up so far,
+    // half of the sum on average; together that has to be less than half a unit of the mean.
+    const double summands = area > 0 ? area : plan.xRatio + plan.yRatio + 8;
+    if (summands * std::numeric_limits<Sample>::max() > 1 << 24)
+      return AverageAreas<Sample, double>(plan, format, planes, average);
+  }
+  return AverageAreas<Sample, float>(plan, format, planes, average);
+}
+
+}  // namespace
+
+Status AreaResizeFront(const ResizeRequest& request) {
+  AreaPlan plan;
+  if (const Status status = PlanAreaResize(request, &plan); status != Status::Ok) return status;
+  const ResizeFormat format = FormatOf(request);
+  ResizePlane room[4];
+  const std::span<const ResizePlane> planes = PlanesOf(request, room);
+  switch (request.sampleType) {
+    case ResizeSampleType::U8:
+      return ResizeAreaAverage<uint8_t>(plan, format, planes);
+    case ResizeSampleType::U16:
+      return ResizeAreaAverage<uint16_t>(plan, format, planes);
+    case ResizeSampleType::F32:
+      return ResizeAreaAverage<float>(plan, format, planes);
+    default:
+      return Status::NotSupported;
+  }
+}
+
+}  // namespace vorlinde::LEVEL
