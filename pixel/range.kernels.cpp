@@ -1,0 +1,159 @@
+#include "pixel/range.h"
+
+#include <limits>
+#include <type_traits>
+
+#include "core/fp_control.h"
+#include "core/simd.h"
+#include "pixel/map_image.h"
+
+namespace vorlinde::LEVEL {
+namespace {
+
+// 16 bytes as floats.
+struct SixteenFloats {
+  Floats vectors[16 / kFloats];
+};
+inline SixteenFloats ToFloats(__m128i bytes) {
+  const __m128i zero = _mm_setzero_si128();
+  const __m128i low = _mm_unpacklo_epi8(bytes, zero), high = _mm_unpackhi_epi8(bytes, zero);
+  const __m128i a = _mm_unpacklo_epi16(low, zero), b = _mm_unpackhi_epi16(low, zero);
+  const __m128i c = _mm_unpacklo_epi16(high, zero), d = _mm_unpackhi_epi16(high, zero);
+#if CPU_LEVEL >= 4
+  return {_mm256_cvtepi32_ps(_mm256_set_m128i(b, a)), _mm256_cvtepi32_ps(_mm256_set_m128i(d, c))};
+#else
+  return {_mm_cvtepi32_ps(a), _mm_cvtepi32_ps(b), _mm_cvtepi32_ps(c), _mm_cvtepi32_ps(d)};
+#endif
+}
+
+// Integers rounded as the thread is set to round, and saturated to bytes.
+inline __m128i ToBytes(SixteenFloats floats) {
+#if CPU_LEVEL >= 4
+  const __m256i low = _mm256_cvtps_epi32(floats.vectors[0]), high = _mm256_cvtps_epi32(floats.vectors[1]);
+  const __m128i a = _mm256_castsi256_si128(low), b = _mm256_extractf128_si256(low, 1);
+  const __m128i c = _mm256_castsi256_si128(high), d = _mm256_extractf128_si256(high, 1);
+#else
+  const __m128i a = _mm_cvtps_epi32(floats.vectors[0]), b = _mm_cvtps_epi32(floats.vectors[1]);
+  const __m128i c = _mm_cvtps_epi32(floats.vectors[2]), d = _mm_cvtps_epi32(floats.vectors[3]);
+#endif
+  return _mm_packus_epi16(_mm_packs_epi32(a, b), _mm_packs_epi32(c, d));
+}
+
+Status CheckArguments(float range, const void* src, int32_t srcStep, const void* dst, int32_t dstStep, ImageSize size) {
+  if (range <= 0) return Status::BadRange;  // NaN passes
+  if (AnyNull(src, dst)) return Status::NullPointer;
+  if (size.IsEmpty()) return Status::BadSize;
+  if (srcStep <= 0 || dstStep <= 0) return Status::BadStep;
+  return Status::Ok;
+}
+
+template <PixelType kType>
+Status ScaleToF32(const uint8_t* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize size, float min,
+                  float max) {
+  const float range = max - min;
+  const Status status = CheckArguments(range, src, srcStep, dst, dstStep, size);
+  if (status != Status::Ok) return status;
+  const auto scale = [factor = AllFloats(range / 255), offset = AllFloats(min)](float* out, const uint8_t* in) {
+    const SixteenFloats samples = ToFloats(LoadBytes(in));
+    for (int i = 0; i < 16 / kFloats; ++i) StoreFloats(out + i * kFloats, samples.vectors[i] * factor + offset);
+  };
+  MapImage<kType, 16>(size, scale, Rows{dst, dstStep}, Rows{src, srcStep});
+  return Status::Ok;
+}
+
+// With t = v * factor + offset + 0.5, the byte is t without its fraction; a whole odd t comes from a tie and belongs to
+// the even byte below it. That is t - 0.5, rounded to the nearest integer and of two to the even one.
+// The function is not inlined, so that all of its arithmetic rounds as its caller has set it.
+template <PixelType kType>
+[[gnu::noinline]] void ScaleImageToU8(const float* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
+                                      float min, float max) {
+  const float factor = 255 / (max - min), offset = (0 - factor) * min + 0.5f;
+  const auto scaleWith = [&](auto t) {
+    const auto scale = [t](uint8_t* out, const float* in) {
+      SixteenFloats samples;
+      for (int i = 0; i < 16 / kFloats; ++i) samples.vectors[i] = t(LoadFloats(in + i * kFloats)) - 0.5f;
+      StoreBytes(out, ToBytes(samples));
+    };
+    MapImage<kType, 16>(size, scale, Rows{dst, dstStep}, Rows{src, srcStep});
+  };
+  const bool endsMeet = max * factor + offset > 255 && min * factor + offset <= 1;
+  if (endsMeet) {
+    scaleWith([=, top = AllFloats(max)](Floats v) { return Min(top, v) * factor + offset; });
+  } else {
+    // A narrow range far from zero: the sum has lost its last bits, and the ends of the range would miss 0 and 255.
+    scaleWith([=](Floats v) { return v >= max ? AllFloats(256) : v <= min ? AllFloats(0) : v * factor + offset; });
+  }
+}
+
+template <PixelType kType>
+Status ScaleToU8(const float* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size, float min,
+                 float max) {
+  const Status status = CheckArguments(max - min, src, srcStep, dst, dstStep, size);
+  if (status != Status::Ok) return status;
+  RoundingScope rounding(kRoundNearest);
+  ScaleImageToU8<kType>(src, srcStep, dst, dstStep, size, min, max);
+  return Status::Ok;
+}
+
+}  // namespace
+
+Status ScaleToF32_U8C1(const uint8_t* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize size, float min,
+                       float max) {
+  return ScaleToF32<PixelType::C1>(src, srcStep, dst, dstStep, size, min, max);
+}
+Status ScaleToF32_U8C4(const uint8_t* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize size, float min,
+                       float max) {
+  return ScaleToF32<PixelType::C4>(src, srcStep, dst, dstStep, size, min, max);
+}
+Status ScaleToF32_U8C4x(const uint8_t* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize size, float min,
+                        float max) {
+  return ScaleToF32<PixelType::C4x>(src, srcStep, dst, dstStep, size, min, max);
+}
+
+Status ScaleToU8_F32C1(const float* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size, float min,
+                       float max) {
+  return ScaleToU8<PixelType::C1>(src, srcStep, dst, dstStep, size, min, max);
+}
+Status ScaleToU8_F32C4(const float* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size, float min,
+                       float max) {
+  return ScaleToU8<PixelType::C4>(src, srcStep, dst, dstStep, size, min, max);
+}
+Status ScaleToU8_F32C4x(const float* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size, float min,
+                        float max) {
+  return ScaleToU8<PixelType::C4x>(src, srcStep, dst, dstStep, size, min, max);
+}
+
+// The highest value of an unsigned type is a multiple of 255: 257 and 16843009 repeat a byte in all bytes of the sample.
+template <class Dst>
+void ScaleRowFromU8(const uint8_t* src, Dst* dst, int32_t count) {
+  using Unsigned = std::make_unsigned_t<Dst>;
+  constexpr uint32_t kStep = std::numeric_limits<Unsigned>::max() / 255;
+  constexpr auto kMin = static_cast<uint32_t>(std::numeric_limits<Dst>::min());
+  for (int32_t i = 0; i < count; ++i) Store(dst + i, static_cast<Dst>(src[i] * kStep + kMin));
+}
+
+// For a sample of N bits that counts from 0, round(v / kStep) is (255 * v + 2^(N-1) + 127) / 2^N without its fraction.
+template <class Src, bool kKeepsFourth>
+void ScaleRowToU8(const Src* src, uint8_t* dst, int32_t count) {
+  using Unsigned = std::make_unsigned_t<Src>;
+  using Wide = std::conditional_t<sizeof(Src) == 2, uint32_t, uint64_t>;
+  constexpr int kBits = 8 * sizeof(Src);
+  constexpr auto kMin = static_cast<Unsigned>(std::numeric_limits<Src>::min());
+  for (int32_t i = 0; i < count; ++i) {
+    if (kKeepsFourth && i % 4 == 3) continue;
+    const Wide v = static_cast<Unsigned>(Load(src + i) - kMin);
+    dst[i] = static_cast<uint8_t>((255 * v + (Wide{1} << (kBits - 1)) + 127) >> kBits);
+  }
+}
+
+template void ScaleRowFromU8(const uint8_t*, int32_t*, int32_t);
+template void ScaleRowFromU8(const uint8_t*, int16_t*, int32_t);
+template void ScaleRowFromU8(const uint8_t*, uint16_t*, int32_t);
+template void ScaleRowToU8<int32_t, false>(const int32_t*, uint8_t*, int32_t);
+template void ScaleRowToU8<int16_t, false>(const int16_t*, uint8_t*, int32_t);
+template void ScaleRowToU8<uint16_t, false>(const uint16_t*, uint8_t*, int32_t);
+template void ScaleRowToU8<int32_t, true>(const int32_t*, uint8_t*, int32_t);
+template void ScaleRowToU8<int16_t, true>(const int16_t*, uint8_t*, int32_t);
+template void ScaleRowToU8<uint16_t, true>(const uint16_t*, uint8_t*, int32_t);
+
+}  // namespace vorlinde::LEVEL

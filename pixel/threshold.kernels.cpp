@@ -1,0 +1,168 @@
+// Thresholds and replacement values are repeated until they fill whole vectors, so that every block of a row meets the
+// same ones: one vector for pixels of 1 and 4 samples, three for pixels of 3. What is left of a kernel is its rule, a
+// choice between vectors.
+#include "pixel/threshold.h"
+
+#include <type_traits>
+
+#include "core/simd.h"
+#include "pixel/map_image.h"
+
+namespace vorlinde::LEVEL {
+namespace {
+
+template <class T>
+inline constexpr int kVectorBytes = std::is_same_v<T, float> ? sizeof(Floats) : 16;
+template <class T>
+using Vector [[gnu::vector_size(kVectorBytes<T>)]] = T;
+
+template <class T, int kSamples>
+struct PerSample {
+  static constexpr int kVectors = kSamples == 3 ? 3 : 1;
+  static constexpr int kBlock = kVectors * kVectorBytes<T> / sizeof(T);
+  Vector<T> vectors[kVectors];
+
+  explicit PerSample(const T* values) {
+    T block[kBlock];
+    for (int i = 0; i < kBlock; ++i) block[i] = values[i % kSamples];
+    std::memcpy(vectors, block, sizeof vectors);
+  }
+};
+
+// Every sample becomes rule(sample, constants...), with the constants of its place in the pixel.
+template <int kSamples, bool kKeepsFourth, class T, class Rule, class... Constants>
+void Apply(Rule rule, const T* src, int32_t srcStep, T* dst, int32_t dstStep, ImageSize size, Constants... constants) {
+  using Pattern = PerSample<T, kSamples>;
+  const auto operation = [=](T* out, const T* in) {
+    for (int v = 0; v < Pattern::kVectors; ++v) {
+      constexpr int kVector = Pattern::kBlock / Pattern::kVectors;
+      const Vector<T> samples = Load(reinterpret_cast<const Vector<T>*>(in + v * kVector));
+      Store(reinterpret_cast<Vector<T>*>(out + v * kVector), rule(samples, constants.vectors[v]...));
+    }
+  };
+  constexpr PixelType kType = kKeepsFourth    ? PixelType::C4x
+                              : kSamples == 4 ? PixelType::C4
+                              : kSamples == 3 ? PixelType::C3
+                                              : PixelType::C1;
+  MapImage<kType, Pattern::kBlock>(size, operation, Rows<T>{dst, dstStep}, Rows<const T>{src, srcStep});
+}
+
+// Integers in the order of the samples. A float's bits are in order already if it is positive; if it is negative, its
+// magnitude counts downwards.
+template <class T>
+inline auto Order(Vector<T> samples) {
+  if constexpr (std::is_same_v<T, float>) {
+    using Bits = decltype(samples < samples);
+    const Bits bits = reinterpret_cast<Bits>(samples);
+    return bits ^ ((bits >> 31) & 0x7FFFFFFF);
+  } else {
+    return samples;
+  }
+}
+
+template <class T>
+Status ThresholdOutsideValues(const T* src, int32_t srcStep, T* dst, int32_t dstStep, ImageSize size, T lo, T valueLo,
+                              T hi, T valueHi) {
+  if (AnyNull(src, dst)) return Status::NullPointer;
+  if (size.IsEmpty()) return Status::BadSize;
+  if (srcStep <= 0 || dstStep <= 0) return Status::BadStep;
+  if (lo > hi) return Status::BadThresholds;
+  ThresholdOutsideValuesKernel<T, 1>(src, srcStep, dst, dstStep, size, &hi, &valueHi, &lo, &valueLo);
+  return Status::Ok;
+}
+
+Status ThresholdValueInPlace(float* data, int32_t step, ImageSize size, const float* thresholds, const float* values,
+                             ThresholdSide side) {
+  if (AnyNull(data)) return Status::NullPointer;
+  if (size.IsEmpty()) return Status::BadSize;
+  if (step <= 0) return Status::BadStep;
+  if (AnyNull(thresholds, values)) return Status::NullPointer;
+  ThresholdValueKernel<float, 4>(data, step, data, step, size, thresholds, values, side);
+  return Status::Ok;
+}
+
+}  // namespace
+
+template <class T, int kSamples, bool kKeepsFourth>
+void ThresholdClampKernel(const T* src, int32_t srcStep, T* dst, int32_t dstStep, ImageSize size, const T* thresholds,
+                          ThresholdSide side) {
+  const auto apply = [&](auto rule) {
+    Apply<kSamples, kKeepsFourth>(rule, src, srcStep, dst, dstStep, size, PerSample<T, kSamples>(thresholds));
+  };
+  if (side == ThresholdSide::Above) {
+    apply([](auto v, auto threshold) { return v < threshold ? v : threshold; });
+  } else {
+    apply([](auto v, auto threshold) { return v > threshold ? v : threshold; });
+  }
+}
+
+template <class T, int kSamples, bool kKeepsFourth>
+void ThresholdValueKernel(const T* src, int32_t srcStep, T* dst, int32_t dstStep, ImageSize size, const T* thresholds,
+                          const T* values, ThresholdSide side) {
+  const auto apply = [&](auto rule) {
+    Apply<kSamples, kKeepsFourth>(rule, src, srcStep, dst, dstStep, size, PerSample<T, kSamples>(thresholds),
+                                  PerSample<T, kSamples>(values));
+  };
+  if (side == ThresholdSide::Above) {
+    apply([](auto v, auto threshold, auto value) { return v > threshold ? value : v; });
+  } else {
+    apply([](auto v, auto threshold, auto value) { return v < threshold ? value : v; });
+  }
+}
+
+template <class T, int kSamples, bool kKeepsFourth>
+void ThresholdOutsideValuesKernel(const T* src, int32_t srcStep, T* dst, int32_t dstStep, ImageSize size, const T* hi,
+                                  const T* valueHi, const T* lo, const T* valueLo) {
+  const auto rule = [](auto v, auto hi, auto valueHi, auto lo, auto valueLo) {
+    return Order<T>(v) > Order<T>(hi) ? valueHi : Order<T>(v) < Order<T>(lo) ? valueLo : v;
+  };
+  using Constants = PerSample<T, kSamples>;
+  Apply<kSamples, kKeepsFourth>(rule, src, srcStep, dst, dstStep, size, Constants(hi), Constants(valueHi),
+                                Constants(lo), Constants(valueLo));
+}
+
+#define VORLINDE_THRESHOLDS(T, ...)                                                                                 \
+  template void ThresholdClampKernel<T, __VA_ARGS__>(const T*, int32_t, T*, int32_t, ImageSize, const T*,           \
+                                                     ThresholdSide);                                                \
+  template void ThresholdValueKernel<T, __VA_ARGS__>(const T*, int32_t, T*, int32_t, ImageSize, const T*, const T*, \
+                                                     ThresholdSide);                                                \
+  template void ThresholdOutsideValuesKernel<T, __VA_ARGS__>(const T*, int32_t, T*, int32_t, ImageSize, const T*,   \
+                                                             const T*, const T*, const T*);
+#define VORLINDE_THRESHOLDS_OF(T)  \
+  VORLINDE_THRESHOLDS(T, 1, false) \
+  VORLINDE_THRESHOLDS(T, 3, false) \
+  VORLINDE_THRESHOLDS(T, 4, false) \
+  VORLINDE_THRESHOLDS(T, 4, true)
+VORLINDE_THRESHOLDS_OF(uint8_t)
+VORLINDE_THRESHOLDS_OF(int16_t)
+VORLINDE_THRESHOLDS_OF(float)
+#undef VORLINDE_THRESHOLDS_OF
+#undef VORLINDE_THRESHOLDS
+
+Status ThresholdOutsideValues_U8C1(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
+                                   uint8_t lo, uint8_t valueLo, uint8_t hi, uint8_t valueHi) {
+  return ThresholdOutsideValues(src, srcStep, dst, dstStep, size, lo, valueLo, hi, valueHi);
+}
+Status ThresholdOutsideValues_F32C1(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize size,
+                                    float lo, float valueLo, float hi, float valueHi) {
+  return ThresholdOutsideValues(src, srcStep, dst, dstStep, size, lo, valueLo, hi, valueHi);
+}
+Status ThresholdOutsideValues_U8C1InPlace(uint8_t* data, int32_t step, ImageSize size, uint8_t lo, uint8_t valueLo,
+                                          uint8_t hi, uint8_t valueHi) {
+  return ThresholdOutsideValues(data, step, data, step, size, lo, valueLo, hi, valueHi);
+}
+Status ThresholdOutsideValues_F32C1InPlace(float* data, int32_t step, ImageSize size, float lo, float valueLo, float hi,
+                                           float valueHi) {
+  return ThresholdOutsideValues(data, step, data, step, size, lo, valueLo, hi, valueHi);
+}
+
+Status ThresholdAboveValue_F32C4InPlace(float* data, int32_t step, ImageSize size, const float thresholds[4],
+                                        const float values[4]) {
+  return ThresholdValueInPlace(data, step, size, thresholds, values, ThresholdSide::Above);
+}
+Status ThresholdBelowValue_F32C4InPlace(float* data, int32_t step, ImageSize size, const float thresholds[4],
+                                        const float values[4]) {
+  return ThresholdValueInPlace(data, step, size, thresholds, values, ThresholdSide::Below);
+}
+
+}  // namespace vorlinde::LEVEL

@@ -1,0 +1,83 @@
+// A half has a sign, 5 bits of exponent and 10 of fraction; a float has 8 and 23. Shifted by 13 bits, the magnitude of
+// a half has its place in a float, but for the bias of the exponent.
+#include "vector/half.h"
+
+#include <bit>
+
+#include "vector/convert_run.h"
+#include "vector/fp_guard.h"
+
+namespace vorlinde::LEVEL {
+namespace {
+
+constexpr uint32_t kBias = (127 - 15) << 23;
+constexpr uint32_t kFloatInfinity = 0x7F800000, kHalfInfinity = 0x7C00;
+
+inline float FromHalf(uint16_t half) {
+  const uint32_t sign = (half & 0x8000u) << 16, magnitude = half & 0x7FFFu;
+  const uint32_t subnormal = std::bit_cast<uint32_t>(static_cast<float>(static_cast<int32_t>(magnitude)) * 0x1p-24f);
+  const uint32_t quiet = magnitude > kHalfInfinity ? 0x400000 : 0;
+  const uint32_t bits = magnitude < 0x400            ? subnormal
+                        : magnitude >= kHalfInfinity ? kFloatInfinity | magnitude << 13 | quiet
+                                                     : (magnitude << 13) + kBias;
+  return std::bit_cast<float>(sign | bits);
+}
+
+// The thread must round as kMode says.
+template <RoundingMode kMode>
+inline uint16_t ToHalf(float v) {
+  constexpr bool kTruncate = kMode == RoundingMode::TowardZero;
+  const uint32_t sign = std::bit_cast<uint32_t>(v) >> 16 & 0x8000, magnitude = std::bit_cast<uint32_t>(v) & 0x7FFFFFFF;
+  // The last bit of a float from 0.5 to 1 has the value of the last bit of a subnormal half.
+  const uint32_t subnormal =
+      std::bit_cast<uint32_t>(std::bit_cast<float>(magnitude) + 0.5f) - std::bit_cast<uint32_t>(0.5f);
+  const uint32_t roundUp = kTruncate ? 0 : 0xFFF + (magnitude >> 13 & 1);
+  const uint32_t normal = (magnitude - kBias + roundUp) >> 13;
+  const uint32_t largest = kTruncate && magnitude < kFloatInfinity ? kHalfInfinity - 1 : kHalfInfinity;
+  const uint32_t nan = kTruncate ? 0x7E00 | (magnitude >> 13 & 0x1FF) : 0x7FFF;
+  const uint32_t bits = magnitude > kFloatInfinity      ? nan
+                        : magnitude < kBias + (1 << 23) ? subnormal
+                        : normal > largest              ? largest
+                                                        : normal;
+  return static_cast<uint16_t>(sign | bits);
+}
+
+template <class Src>
+void ToHalves(const Src* src, uint16_t* dst, int64_t count, RoundingMode mode) {
+  const KernelFpGuard guard;
+  if (mode == RoundingMode::TowardZero) {
+    SetMxcsrRounding(kRoundTowardZero);
+    ConvertRun(src, dst, count, [](Src v) { return ToHalf<RoundingMode::TowardZero>(v); });
+  } else {
+    SetMxcsrRounding(kRoundNearest);
+    ConvertRun(src, dst, count, [](Src v) { return ToHalf<RoundingMode::NearestEven>(v); });
+  }
+}
+
+}  // namespace
+
+void VecConvertToF32Kernel_F16(const uint16_t* src, float* dst, int64_t count) {
+  ConvertRun(src, dst, count, [](uint16_t half) { return FromHalf(half); });
+}
+
+void VecConvertToF16Kernel_F32(const float* src, uint16_t* dst, int64_t count, RoundingMode mode) {
+  ToHalves(src, dst, count, mode);
+}
+void VecConvertToF16Kernel_S16(const int16_t* src, uint16_t* dst, int64_t count, RoundingMode mode) {
+  ToHalves(src, dst, count, mode);
+}
+
+void VecConvertToS16Kernel_F16(const uint16_t* src, int16_t* dst, int64_t count, RoundingMode mode,
+                               int32_t scaleFactor) {
+  const KernelFpGuard guard;
+  const float multiplier = ScaleFactorMultiplier(scaleFactor);
+  if (mode == RoundingMode::TowardZero) {
+    ConvertRun(src, dst, count, [=](uint16_t half) { return Saturate<int16_t>(FromHalf(half) * multiplier); });
+  } else {
+    SetMxcsrRounding(kRoundNearest);
+    ConvertRun(src, dst, count,
+               [=](uint16_t half) { return Saturate<int16_t>(RoundToEven(FromHalf(half) * multiplier)); });
+  }
+}
+
+}  // namespace vorlinde::LEVEL
