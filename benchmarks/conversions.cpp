@@ -3,6 +3,8 @@
 #include "benchmarks/support/benchmark.h"
 #include "pixel/range.h"
 #include "pixel/threshold.h"
+#include "vector/convert.h"
+#include "vector/half.h"
 
 namespace vorlinde::bench {
 namespace {
@@ -21,6 +23,7 @@ Benchmark OnPixels(const char* name, Run run) {
   });
 }
 
+constexpr int32_t kSamples = kFullHd.width * kFullHd.height * 4;
 constexpr float kBounds[4] = {0.1f, 0.2f, 0.3f, 0.4f};
 
 const Benchmark kBenchmarks[] = {
@@ -35,6 +38,16 @@ const Benchmark kBenchmarks[] = {
     OnPixels("conversions/float to 8-bit",
              [](Bytes& dst, Floats& src) {
                ScaleToU8_F32C4(src.data(), src.step(), dst.data(), dst.step(), kFullHd, 0, 1);
+             }),
+    OnPixels("conversions/run of floats to 8-bit, ties to even",
+             [](Bytes& dst, Floats& src) {
+               VecConvertToU8_F32(src.data(), dst.data(), kSamples, RoundingMode::NearestEven, -8);
+             }),
+    // The byte image holds half as many halves.
+    OnPixels("conversions/run of floats to half the size",
+             [](Bytes& dst, Floats& src) {
+               auto* halves = reinterpret_cast<uint16_t*>(dst.data());
+               VecConvertToF16Kernel_F32(src.data(), halves, kSamples / 2, RoundingMode::NearestEven);
              }),
 };
 

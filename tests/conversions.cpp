@@ -58,7 +58,8 @@ constexpr struct FloatRange {
 TEST(Range, ScalesBytesToFloats) {
   std::vector<uint8_t> bytes(256);
   for (int i = 0; i < 256; ++i) bytes[i] = static_cast<uint8_t>(i);
-  for (const auto& [min, max] : kRanges) {
+  for (const FloatRange& range : kRanges) {
+    const float min = range.min, max = range.max;
     SCOPED_TRACE(testing::Message() << min << " to " << max);
     const auto test = [&](auto scale, int samples, int changed) {
       TestSamples<float>(
@@ -87,7 +88,8 @@ uint8_t ScaledByte(float v, float min, float max) {
 }
 
 TEST(Range, ScalesFloatsToBytes) {
-  for (const auto& [min, max] : kRanges) {
+  for (const FloatRange& range : kRanges) {
+    const float min = range.min, max = range.max;
     SCOPED_TRACE(testing::Message() << min << " to " << max);
     std::vector<float> values = {min, max, kNaN, -kNaN, kInfinity, -kInfinity, 3e38f, -3e38f, 0, -0.0f};
     for (int i = 0; i < 600; ++i) {  // every half byte and its neighbours

@@ -1,7 +1,5 @@
 #include "vector/convert.h"
 
-#include <type_traits>
-
 #include "vector/convert_run.h"
 #include "vector/fp_guard.h"
 
@@ -20,25 +18,19 @@ Status VecConvertToInteger(const float* src, Integer* dst, int32_t count, Roundi
 
 template <class Dst, class Src>
 void VecConvertToFloatKernel(const Src* src, Dst* dst, int64_t count) {
-  ConvertRun(src, dst, count, [](Src v) { return v; });
+  ConvertRun(src, dst, count, [](Src v) { return static_cast<Dst>(v); });
 }
 
 template <class Dst, class Src>
 void VecConvertToIntegerKernel(const Src* src, Dst* dst, int64_t count, RoundingMode mode, int32_t scaleFactor) {
   const KernelFpGuard guard;
-  const Src multiplier = ScaleFactorMultiplier(scaleFactor);
   if (mode == RoundingMode::TowardZero) {
-    ConvertRun(src, dst, count, [=](Src v) { return Saturate<Dst>(v * multiplier); });
+    ConvertRun(src, dst, count, ToInteger<RoundingMode::TowardZero, Dst, Src>(scaleFactor));
   } else if (mode == RoundingMode::NearestEven) {
     SetMxcsrRounding(kRoundNearest);
-    ConvertRun(src, dst, count, [=](Src v) { return Saturate<Dst>(RoundToEven(v * multiplier)); });
+    ConvertRun(src, dst, count, ToInteger<RoundingMode::NearestEven, Dst, Src>(scaleFactor));
   } else {
-    // The sum itself may round up to the next integer. Where floats must fill 32 bits, that would spoil whole numbers.
-    if constexpr (std::is_same_v<Src, float> && std::is_same_v<Dst, int32_t>) SetMxcsrRounding(kRoundTowardZero);
-    ConvertRun(src, dst, count, [=](Src v) {
-      const Src scaled = v * multiplier;
-      return Saturate<Dst>(scaled + std::copysign(Src{0.5}, scaled));
-    });
+    ConvertRun(src, dst, count, ToInteger<RoundingMode::NearestAway, Dst, Src>(scaleFactor));
   }
 }
 
@@ -48,7 +40,7 @@ void VecConvertToS32Kernel_S64(const int64_t* src, int32_t* dst, int64_t count, 
   ConvertRun(src, dst, count, [=](int64_t v) {
     const uint64_t sign = v < 0, magnitude = ((sign ? -static_cast<uint64_t>(v) : v) + half) >> shift;
     const int64_t saturated = std::min(magnitude, uint64_t{INT32_MAX} + sign);
-    return sign ? -saturated : saturated;
+    return static_cast<int32_t>(sign ? -saturated : saturated);
   });
 }
 

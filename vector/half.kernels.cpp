@@ -10,36 +10,37 @@
 namespace vorlinde::LEVEL {
 namespace {
 
-constexpr uint32_t kBias = (127 - 15) << 23;
-constexpr uint32_t kFloatInfinity = 0x7F800000, kHalfInfinity = 0x7C00;
+constexpr int32_t kBias = (127 - 15) << 23;
+constexpr int32_t kFloatInfinity = 0x7F800000, kHalfInfinity = 0x7C00;
+constexpr int32_t kHalfNormal = 0x400;  // the least half whose exponent is not 0
 
 inline float FromHalf(uint16_t half) {
-  const uint32_t sign = (half & 0x8000u) << 16, magnitude = half & 0x7FFFu;
-  const uint32_t subnormal = std::bit_cast<uint32_t>(static_cast<float>(static_cast<int32_t>(magnitude)) * 0x1p-24f);
-  const uint32_t quiet = magnitude > kHalfInfinity ? 0x400000 : 0;
-  const uint32_t bits = magnitude < 0x400            ? subnormal
-                        : magnitude >= kHalfInfinity ? kFloatInfinity | magnitude << 13 | quiet
-                                                     : (magnitude << 13) + kBias;
-  return std::bit_cast<float>(sign | bits);
+  const int32_t magnitude = half & 0x7FFF;
+  const int32_t quietNaN = magnitude > kHalfInfinity ? 0x400000 : 0;
+  const int32_t bits = magnitude < kHalfNormal      ? std::bit_cast<int32_t>(static_cast<float>(magnitude) * 0x1p-24f)
+                       : magnitude >= kHalfInfinity ? kFloatInfinity | magnitude << 13 | quietNaN
+                                                    : (magnitude << 13) + kBias;
+  return std::bit_cast<float>((half & 0x8000u) << 16 | bits);
 }
 
 // The thread must round as kMode says.
 template <RoundingMode kMode>
-inline uint16_t ToHalf(float v) {
+inline int32_t ToHalf(float v) {
   constexpr bool kTruncate = kMode == RoundingMode::TowardZero;
-  const uint32_t sign = std::bit_cast<uint32_t>(v) >> 16 & 0x8000, magnitude = std::bit_cast<uint32_t>(v) & 0x7FFFFFFF;
+  const auto allBits = std::bit_cast<uint32_t>(v);
+  const int32_t sign = allBits >> 16 & 0x8000, magnitude = allBits & 0x7FFFFFFF;
   // The last bit of a float from 0.5 to 1 has the value of the last bit of a subnormal half.
-  const uint32_t subnormal =
-      std::bit_cast<uint32_t>(std::bit_cast<float>(magnitude) + 0.5f) - std::bit_cast<uint32_t>(0.5f);
-  const uint32_t roundUp = kTruncate ? 0 : 0xFFF + (magnitude >> 13 & 1);
-  const uint32_t normal = (magnitude - kBias + roundUp) >> 13;
-  const uint32_t largest = kTruncate && magnitude < kFloatInfinity ? kHalfInfinity - 1 : kHalfInfinity;
-  const uint32_t nan = kTruncate ? 0x7E00 | (magnitude >> 13 & 0x1FF) : 0x7FFF;
-  const uint32_t bits = magnitude > kFloatInfinity      ? nan
-                        : magnitude < kBias + (1 << 23) ? subnormal
-                        : normal > largest              ? largest
-                                                        : normal;
-  return static_cast<uint16_t>(sign | bits);
+  const int32_t subnormal =
+      std::bit_cast<int32_t>(std::bit_cast<float>(magnitude) + 0.5f) - std::bit_cast<int32_t>(0.5f);
+  const int32_t roundUp = kTruncate ? 0 : 0xFFF + (magnitude >> 13 & 1);
+  const int32_t normal = (magnitude - kBias + roundUp) >> 13;
+  const int32_t largest = kTruncate && magnitude < kFloatInfinity ? kHalfInfinity - 1 : kHalfInfinity;
+  const int32_t nan = kTruncate ? 0x7E00 | (magnitude >> 13 & 0x1FF) : 0x7FFF;
+  const int32_t bits = magnitude > kFloatInfinity                ? nan
+                       : magnitude < kBias + (kHalfNormal << 13) ? subnormal
+                       : normal > largest                        ? largest
+                                                                 : normal;
+  return sign | bits;
 }
 
 template <class Src>
@@ -70,13 +71,14 @@ void VecConvertToF16Kernel_S16(const int16_t* src, uint16_t* dst, int64_t count,
 void VecConvertToS16Kernel_F16(const uint16_t* src, int16_t* dst, int64_t count, RoundingMode mode,
                                int32_t scaleFactor) {
   const KernelFpGuard guard;
-  const float multiplier = ScaleFactorMultiplier(scaleFactor);
+  const auto convert = [=](auto toInteger) {
+    ConvertRun(src, dst, count, [toInteger](uint16_t half) { return toInteger(FromHalf(half)); });
+  };
   if (mode == RoundingMode::TowardZero) {
-    ConvertRun(src, dst, count, [=](uint16_t half) { return Saturate<int16_t>(FromHalf(half) * multiplier); });
+    convert(ToInteger<RoundingMode::TowardZero, int16_t, float>(scaleFactor));
   } else {
     SetMxcsrRounding(kRoundNearest);
-    ConvertRun(src, dst, count,
-               [=](uint16_t half) { return Saturate<int16_t>(RoundToEven(FromHalf(half) * multiplier)); });
+    convert(ToInteger<RoundingMode::NearestEven, int16_t, float>(scaleFactor));
   }
 }
 
