@@ -22,8 +22,13 @@ struct PaddedBlock {
 // then writes one block of the destination, which may be one of the sources.
 template <int kBlock, class Operation, class Dst, class... Src>
 inline void MapRow(int64_t count, Operation operation, Dst* dst, const Src*... src) {
+  // Unrolling pays for blocks of one vector. For longer ones it would only multiply the code.
+  constexpr bool kUnrolls = kBlock * sizeof(Dst) <= 16 && ((kBlock * sizeof(Src) <= 16) && ...);
   int64_t i = 0;
+  if constexpr (kUnrolls) {
 #pragma GCC unroll 4
+    for (; i + kBlock <= count; i += kBlock) operation(dst + i, (src + i)...);
+  }
   for (; i + kBlock <= count; i += kBlock) operation(dst + i, (src + i)...);
   if (const int64_t rest = count - i; rest > 0) {
     alignas(32) Dst block[kBlock];
