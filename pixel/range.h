@@ -27,9 +27,9 @@ VORLINDE_EACH_LEVEL(
                             float max);
 
     // Kernels for runs, between 0 to 255 and the whole range of int16_t, uint16_t or int32_t. They check nothing.
-    template <class Dst> void ScaleRowFromU8(const uint8_t* src, Dst* dst, int32_t count);
+    template <class Dst> void ScaleRowFromU8(const uint8_t* src, Dst* dst, int64_t count);
     // The nearest byte. Rows of four-sample pixels can keep their fourth samples.
-    template <class Src, bool kKeepsFourth = false> void ScaleRowToU8(const Src* src, uint8_t* dst, int32_t count);)
+    template <class Src, bool kKeepsFourth = false> void ScaleRowToU8(const Src* src, uint8_t* dst, int64_t count);)
 VORLINDE_DISPATCH(ScaleToF32_U8C1);
 VORLINDE_DISPATCH(ScaleToF32_U8C4);
 VORLINDE_DISPATCH(ScaleToF32_U8C4x);

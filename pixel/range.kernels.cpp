@@ -125,35 +125,35 @@ Status ScaleToU8_F32C4x(const float* src, int32_t srcStep, uint8_t* dst, int32_t
 
 // The highest value of an unsigned type is a multiple of 255: 257 and 16843009 repeat a byte in all bytes of the sample.
 template <class Dst>
-void ScaleRowFromU8(const uint8_t* src, Dst* dst, int32_t count) {
+void ScaleRowFromU8(const uint8_t* src, Dst* dst, int64_t count) {
   using Unsigned = std::make_unsigned_t<Dst>;
   constexpr uint32_t kStep = std::numeric_limits<Unsigned>::max() / 255;
   constexpr auto kMin = static_cast<uint32_t>(std::numeric_limits<Dst>::min());
-  for (int32_t i = 0; i < count; ++i) Store(dst + i, static_cast<Dst>(src[i] * kStep + kMin));
+  for (int64_t i = 0; i < count; ++i) Store(dst + i, static_cast<Dst>(src[i] * kStep + kMin));
 }
 
 // For a sample of N bits that counts from 0, round(v / kStep) is (255 * v + 2^(N-1) + 127) / 2^N without its fraction.
 template <class Src, bool kKeepsFourth>
-void ScaleRowToU8(const Src* src, uint8_t* dst, int32_t count) {
+void ScaleRowToU8(const Src* src, uint8_t* dst, int64_t count) {
   using Unsigned = std::make_unsigned_t<Src>;
   using Wide = std::conditional_t<sizeof(Src) == 2, uint32_t, uint64_t>;
   constexpr int kBits = 8 * sizeof(Src);
   constexpr auto kMin = static_cast<Unsigned>(std::numeric_limits<Src>::min());
-  for (int32_t i = 0; i < count; ++i) {
+  for (int64_t i = 0; i < count; ++i) {
     if (kKeepsFourth && i % 4 == 3) continue;
     const Wide v = static_cast<Unsigned>(Load(src + i) - kMin);
     dst[i] = static_cast<uint8_t>((255 * v + (Wide{1} << (kBits - 1)) + 127) >> kBits);
   }
 }
 
-template void ScaleRowFromU8(const uint8_t*, int32_t*, int32_t);
-template void ScaleRowFromU8(const uint8_t*, int16_t*, int32_t);
-template void ScaleRowFromU8(const uint8_t*, uint16_t*, int32_t);
-template void ScaleRowToU8<int32_t, false>(const int32_t*, uint8_t*, int32_t);
-template void ScaleRowToU8<int16_t, false>(const int16_t*, uint8_t*, int32_t);
-template void ScaleRowToU8<uint16_t, false>(const uint16_t*, uint8_t*, int32_t);
-template void ScaleRowToU8<int32_t, true>(const int32_t*, uint8_t*, int32_t);
-template void ScaleRowToU8<int16_t, true>(const int16_t*, uint8_t*, int32_t);
-template void ScaleRowToU8<uint16_t, true>(const uint16_t*, uint8_t*, int32_t);
+template void ScaleRowFromU8(const uint8_t*, int32_t*, int64_t);
+template void ScaleRowFromU8(const uint8_t*, int16_t*, int64_t);
+template void ScaleRowFromU8(const uint8_t*, uint16_t*, int64_t);
+template void ScaleRowToU8<int32_t, false>(const int32_t*, uint8_t*, int64_t);
+template void ScaleRowToU8<int16_t, false>(const int16_t*, uint8_t*, int64_t);
+template void ScaleRowToU8<uint16_t, false>(const uint16_t*, uint8_t*, int64_t);
+template void ScaleRowToU8<int32_t, true>(const int32_t*, uint8_t*, int64_t);
+template void ScaleRowToU8<int16_t, true>(const int16_t*, uint8_t*, int64_t);
+template void ScaleRowToU8<uint16_t, true>(const uint16_t*, uint8_t*, int64_t);
 
 }  // namespace vorlinde::LEVEL

@@ -28,8 +28,9 @@ VORLINDE_EACH_LEVEL(
     Status ThresholdBelowValue_F32C4InPlace(float* data, int32_t step, ImageSize size, const float thresholds[4],
                                             const float values[4]);
 
-    // The kernels behind them check nothing. They exist for uint8_t, int16_t and float samples, in pixels of 1, 3 and 4
-    // samples, and in pixels of 4 that keep their fourth. All arrays hold one entry for each sample that changes.
+    // The kernels behind them check nothing. They exist for uint8_t, int16_t and float samples, in pixels of 1 and 3
+    // samples and of 4 that keep their fourth; ThresholdValueKernel also in plain pixels of 4. All arrays hold one entry
+    // for each sample that changes.
 
     // Samples beyond the threshold become the threshold. A NaN sample does, too.
     template <class T, int kSamples, bool kKeepsFourth = false>

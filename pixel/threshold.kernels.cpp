@@ -16,7 +16,7 @@ inline constexpr int kVectorBytes = std::is_same_v<T, float> ? sizeof(Floats) : 
 template <class T>
 using Vector [[gnu::vector_size(kVectorBytes<T>)]] = T;
 
-template <class T, int kSamples>
+template <class T, int kSamples, bool kKeepsFourth>
 struct PerSample {
   static constexpr int kVectors = kSamples == 3 ? 3 : 1;
   static constexpr int kBlock = kVectors * kVectorBytes<T> / sizeof(T);
@@ -24,7 +24,10 @@ struct PerSample {
 
   explicit PerSample(const T* values) {
     T block[kBlock];
-    for (int i = 0; i < kBlock; ++i) block[i] = values[i % kSamples];
+    for (int i = 0; i < kBlock; ++i) {
+      const int sample = i % kSamples;
+      block[i] = kKeepsFourth && sample == 3 ? T{} : values[sample];
+    }
     std::memcpy(vectors, block, sizeof vectors);
   }
 };
@@ -32,7 +35,7 @@ struct PerSample {
 // Every sample becomes rule(sample, constants...), with the constants of its place in the pixel.
 template <int kSamples, bool kKeepsFourth, class T, class Rule, class... Constants>
 void Apply(Rule rule, const T* src, int32_t srcStep, T* dst, int32_t dstStep, ImageSize size, Constants... constants) {
-  using Pattern = PerSample<T, kSamples>;
+  using Pattern = PerSample<T, kSamples, kKeepsFourth>;
   const auto operation = [=](T* out, const T* in) {
     for (int v = 0; v < Pattern::kVectors; ++v) {
       constexpr int kVector = Pattern::kBlock / Pattern::kVectors;
@@ -87,7 +90,8 @@ template <class T, int kSamples, bool kKeepsFourth>
 void ThresholdClampKernel(const T* src, int32_t srcStep, T* dst, int32_t dstStep, ImageSize size, const T* thresholds,
                           ThresholdSide side) {
   const auto apply = [&](auto rule) {
-    Apply<kSamples, kKeepsFourth>(rule, src, srcStep, dst, dstStep, size, PerSample<T, kSamples>(thresholds));
+    Apply<kSamples, kKeepsFourth>(rule, src, srcStep, dst, dstStep, size,
+                                  PerSample<T, kSamples, kKeepsFourth>(thresholds));
   };
   if (side == ThresholdSide::Above) {
     apply([](auto v, auto threshold) { return v < threshold ? v : threshold; });
@@ -100,8 +104,9 @@ template <class T, int kSamples, bool kKeepsFourth>
 void ThresholdValueKernel(const T* src, int32_t srcStep, T* dst, int32_t dstStep, ImageSize size, const T* thresholds,
                           const T* values, ThresholdSide side) {
   const auto apply = [&](auto rule) {
-    Apply<kSamples, kKeepsFourth>(rule, src, srcStep, dst, dstStep, size, PerSample<T, kSamples>(thresholds),
-                                  PerSample<T, kSamples>(values));
+    Apply<kSamples, kKeepsFourth>(rule, src, srcStep, dst, dstStep, size,
+                                  PerSample<T, kSamples, kKeepsFourth>(thresholds),
+                                  PerSample<T, kSamples, kKeepsFourth>(values));
   };
   if (side == ThresholdSide::Above) {
     apply([](auto v, auto threshold, auto value) { return v > threshold ? value : v; });
@@ -116,28 +121,31 @@ void ThresholdOutsideValuesKernel(const T* src, int32_t srcStep, T* dst, int32_t
   const auto rule = [](auto v, auto hi, auto valueHi, auto lo, auto valueLo) {
     return Order<T>(v) > Order<T>(hi) ? valueHi : Order<T>(v) < Order<T>(lo) ? valueLo : v;
   };
-  using Constants = PerSample<T, kSamples>;
+  using Constants = PerSample<T, kSamples, kKeepsFourth>;
   Apply<kSamples, kKeepsFourth>(rule, src, srcStep, dst, dstStep, size, Constants(hi), Constants(valueHi),
                                 Constants(lo), Constants(valueLo));
 }
 
-#define VORLINDE_THRESHOLDS(T, ...)                                                                                 \
-  template void ThresholdClampKernel<T, __VA_ARGS__>(const T*, int32_t, T*, int32_t, ImageSize, const T*,           \
-                                                     ThresholdSide);                                                \
+#define VORLINDE_REPLACE(T, ...)                                                                                    \
   template void ThresholdValueKernel<T, __VA_ARGS__>(const T*, int32_t, T*, int32_t, ImageSize, const T*, const T*, \
-                                                     ThresholdSide);                                                \
-  template void ThresholdOutsideValuesKernel<T, __VA_ARGS__>(const T*, int32_t, T*, int32_t, ImageSize, const T*,   \
+                                                     ThresholdSide);
+#define VORLINDE_THRESHOLDS(T, ...)                                                                               \
+  VORLINDE_REPLACE(T, __VA_ARGS__)                                                                                \
+  template void ThresholdClampKernel<T, __VA_ARGS__>(const T*, int32_t, T*, int32_t, ImageSize, const T*,         \
+                                                     ThresholdSide);                                              \
+  template void ThresholdOutsideValuesKernel<T, __VA_ARGS__>(const T*, int32_t, T*, int32_t, ImageSize, const T*, \
                                                              const T*, const T*, const T*);
 #define VORLINDE_THRESHOLDS_OF(T)  \
   VORLINDE_THRESHOLDS(T, 1, false) \
   VORLINDE_THRESHOLDS(T, 3, false) \
-  VORLINDE_THRESHOLDS(T, 4, false) \
-  VORLINDE_THRESHOLDS(T, 4, true)
+  VORLINDE_THRESHOLDS(T, 4, true)  \
+  VORLINDE_REPLACE(T, 4, false)
 VORLINDE_THRESHOLDS_OF(uint8_t)
 VORLINDE_THRESHOLDS_OF(int16_t)
 VORLINDE_THRESHOLDS_OF(float)
 #undef VORLINDE_THRESHOLDS_OF
 #undef VORLINDE_THRESHOLDS
+#undef VORLINDE_REPLACE
 
 Status ThresholdOutsideValues_U8C1(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
                                    uint8_t lo, uint8_t valueLo, uint8_t hi, uint8_t valueHi) {

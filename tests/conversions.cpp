@@ -49,6 +49,13 @@ void TestSamples(const std::vector<Src>& values, int samples, int changed, Opera
   });
 }
 
+// The kernel template at the active level.
+#define VORLINDE_AT_EACH_LEVEL(kernel, ...)                                                             \
+  Dispatched {                                                                                          \
+    L0::kernel<__VA_ARGS__>, L1::kernel<__VA_ARGS__>, L2::kernel<__VA_ARGS__>, L3::kernel<__VA_ARGS__>, \
+        L4::kernel<__VA_ARGS__>                                                                         \
+  }
+
 // --- range conversions
 
 constexpr struct FloatRange {
@@ -70,6 +77,7 @@ TEST(Range, ScalesBytesToFloats) {
           [&](uint8_t v, int) { return static_cast<float>(v) * ((max - min) / 255) + min; });
     };
     test(ScaleToF32_U8C1, 1, 1);
+    if (min != 0 || max != 1) continue;  // the types differ in their rows only
     test(ScaleToF32_U8C4, 4, 4);
     test(ScaleToF32_U8C4x, 4, 3);
   }
@@ -105,6 +113,7 @@ TEST(Range, ScalesFloatsToBytes) {
           [&](float v, int) { return ScaledByte(v, min, max); });
     };
     test(ScaleToU8_F32C1, 1, 1);
+    if (min != 0 || max != 1) continue;  // the types differ in their rows only
     test(ScaleToU8_F32C4, 4, 4);
     test(ScaleToU8_F32C4x, 4, 3);
   }
@@ -128,13 +137,9 @@ TEST(Range, RoundsTheSameWhateverTheCallerHasSet) {
 template <class Int>
 void TestWholeRange() {
   using Limits = std::numeric_limits<Int>;
-  constexpr Dispatched fromBytes{L0::ScaleRowFromU8<Int>, L1::ScaleRowFromU8<Int>, L2::ScaleRowFromU8<Int>,
-                                 L3::ScaleRowFromU8<Int>, L4::ScaleRowFromU8<Int>};
-  constexpr Dispatched toBytes{L0::ScaleRowToU8<Int>, L1::ScaleRowToU8<Int>, L2::ScaleRowToU8<Int>,
-                               L3::ScaleRowToU8<Int>, L4::ScaleRowToU8<Int>};
-  constexpr Dispatched toThreeOfFour{L0::ScaleRowToU8<Int, true>, L1::ScaleRowToU8<Int, true>,
-                                     L2::ScaleRowToU8<Int, true>, L3::ScaleRowToU8<Int, true>,
-                                     L4::ScaleRowToU8<Int, true>};
+  constexpr auto fromBytes = VORLINDE_AT_EACH_LEVEL(ScaleRowFromU8, Int);
+  constexpr auto toBytes = VORLINDE_AT_EACH_LEVEL(ScaleRowToU8, Int);
+  constexpr auto toThreeOfFour = VORLINDE_AT_EACH_LEVEL(ScaleRowToU8, Int, true);
   constexpr int64_t kRange = int64_t{Limits::max()} - Limits::min(), kPerByte = kRange / 255;
   std::vector<uint8_t> bytes;
   std::vector<Int> exact, between;  // values of the bytes, and those next to the middle of two
@@ -246,48 +251,42 @@ bool Precedes(T a, T b) {
 
 template <class T, int kSamples, bool kKeepsFourth>
 void TestThresholdKernels() {
-  constexpr int kChanged = kKeepsFourth ? 3 : kSamples;
-  constexpr Dispatched clamp{
-      L0::ThresholdClampKernel<T, kSamples, kKeepsFourth>, L1::ThresholdClampKernel<T, kSamples, kKeepsFourth>,
-      L2::ThresholdClampKernel<T, kSamples, kKeepsFourth>, L3::ThresholdClampKernel<T, kSamples, kKeepsFourth>,
-      L4::ThresholdClampKernel<T, kSamples, kKeepsFourth>};
-  constexpr Dispatched replace{
-      L0::ThresholdValueKernel<T, kSamples, kKeepsFourth>, L1::ThresholdValueKernel<T, kSamples, kKeepsFourth>,
-      L2::ThresholdValueKernel<T, kSamples, kKeepsFourth>, L3::ThresholdValueKernel<T, kSamples, kKeepsFourth>,
-      L4::ThresholdValueKernel<T, kSamples, kKeepsFourth>};
-  constexpr Dispatched outside{L0::ThresholdOutsideValuesKernel<T, kSamples, kKeepsFourth>,
-                               L1::ThresholdOutsideValuesKernel<T, kSamples, kKeepsFourth>,
-                               L2::ThresholdOutsideValuesKernel<T, kSamples, kKeepsFourth>,
-                               L3::ThresholdOutsideValuesKernel<T, kSamples, kKeepsFourth>,
-                               L4::ThresholdOutsideValuesKernel<T, kSamples, kKeepsFourth>};
   SCOPED_TRACE(testing::Message() << kSamples << " samples of type " << typeid(T).name());
-  const T lo[] = {0, 20, 30, 40}, hi[] = {100, 20, T(250), 50}, valueLo[] = {1, 2, 3, 4}, valueHi[] = {5, 6, 7, 8};
-  const std::vector<T>& samples = ThresholdSamples<T>();
+  constexpr int kChanged = kKeepsFourth ? 3 : kSamples;
+  // The arrays hold no more than the samples that change.
+  const auto perSample = [](std::vector<T> values) {
+    return std::vector<T>(values.begin(), values.begin() + kChanged);
+  };
+  const std::vector<T> lo = perSample({0, 20, 30, 40}), valueLo = perSample({1, 2, 3, 4});
+  const std::vector<T> hi = perSample({100, 20, T(250), 50}), valueHi = perSample({5, 6, 7, 8});
+  const auto test = [](auto kernel, auto expected, auto... arguments) {
+    TestSamples<T>(
+        ThresholdSamples<T>(), kSamples, kChanged,
+        [&](auto& src, auto& dst, ImageSize size) {
+          kernel(src.data(), src.step(), dst.data(), dst.step(), size, arguments...);
+        },
+        expected);
+  };
 
-  for (const bool above : {false, true}) {
-    const ThresholdSide side = above ? ThresholdSide::Above : ThresholdSide::Below;
-    const auto isBeyond = [&](T v, int s) { return above ? v > lo[s] : v < lo[s]; };
-    TestSamples<T>(
-        samples, kSamples, kChanged,
-        [&](auto& src, auto& dst, ImageSize size) {
-          clamp(src.data(), src.step(), dst.data(), dst.step(), size, lo, side);
-        },
-        [&](T v, int s) { return isBeyond(v, s) || v != v || v == lo[s] ? lo[s] : v; });
-    TestSamples<T>(
-        samples, kSamples, kChanged,
-        [&](auto& src, auto& dst, ImageSize size) {
-          replace(src.data(), src.step(), dst.data(), dst.step(), size, lo, valueLo, side);
-        },
-        [&](T v, int s) { return isBeyond(v, s) ? valueLo[s] : v; });
+  constexpr auto replace = VORLINDE_AT_EACH_LEVEL(ThresholdValueKernel, T, kSamples, kKeepsFourth);
+  const auto below = [&](T v, int s) { return v < lo[s] ? valueLo[s] : v; };
+  const auto above = [&](T v, int s) { return v > lo[s] ? valueLo[s] : v; };
+  test(replace, below, lo.data(), valueLo.data(), ThresholdSide::Below);
+  test(replace, above, lo.data(), valueLo.data(), ThresholdSide::Above);
+
+  if constexpr (kChanged != 4) {
+    constexpr auto clamp = VORLINDE_AT_EACH_LEVEL(ThresholdClampKernel, T, kSamples, kKeepsFourth);
+    const auto atLeast = [&](T v, int s) { return v > lo[s] ? v : lo[s]; };
+    const auto atMost = [&](T v, int s) { return v < lo[s] ? v : lo[s]; };
+    test(clamp, atLeast, lo.data(), ThresholdSide::Below);
+    test(clamp, atMost, lo.data(), ThresholdSide::Above);
+
+    constexpr auto outside = VORLINDE_AT_EACH_LEVEL(ThresholdOutsideValuesKernel, T, kSamples, kKeepsFourth);
+    const auto inside = [&](T v, int s) {
+      return Precedes(hi[s], v) ? valueHi[s] : Precedes(v, lo[s]) ? valueLo[s] : v;
+    };
+    test(outside, inside, hi.data(), valueHi.data(), lo.data(), valueLo.data());
   }
-  TestSamples<T>(
-      samples, kSamples, kChanged,
-      [&](auto& src, auto& dst, ImageSize size) {
-        outside(src.data(), src.step(), dst.data(), dst.step(), size, hi, valueHi, lo, valueLo);
-      },
-      [&](T v, int s) { return Precedes(hi[s], v)   ? valueHi[s]
-                               : Precedes(v, lo[s]) ? valueLo[s]
-                                                    : v; });
 }
 
 template <class T>
