@@ -10,10 +10,10 @@
 namespace vorlinde::LEVEL {
 namespace {
 
-// 16 bytes as floats.
 struct SixteenFloats {
   Floats vectors[16 / kFloats];
 };
+
 inline SixteenFloats ToFloats(__m128i bytes) {
   const __m128i zero = _mm_setzero_si128();
   const __m128i low = _mm_unpacklo_epi8(bytes, zero), high = _mm_unpackhi_epi8(bytes, zero);
@@ -62,27 +62,22 @@ Status ScaleToF32(const uint8_t* src, int32_t srcStep, float* dst, int32_t dstSt
 }
 
 // With t = v * factor + offset + 0.5, the byte is t without its fraction; a whole odd t comes from a tie and belongs to
-// the even byte below it. That is t - 0.5, rounded to the nearest integer and of two to the even one.
+// the even byte below it. That is t - 0.5, rounded to the nearest integer and of two to the even one. In a narrow range
+// far from zero, t has lost its last bits and could miss 255 at the upper end.
 // The function is not inlined, so that all of its arithmetic rounds as its caller has set it.
 template <PixelType kType>
 [[gnu::noinline]] void ScaleImageToU8(const float* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
                                       float min, float max) {
   const float factor = 255 / (max - min), offset = (0 - factor) * min + 0.5f;
-  const auto scaleWith = [&](auto t) {
-    const auto scale = [t](uint8_t* out, const float* in) {
-      SixteenFloats samples;
-      for (int i = 0; i < 16 / kFloats; ++i) samples.vectors[i] = t(LoadFloats(in + i * kFloats)) - 0.5f;
-      StoreBytes(out, ToBytes(samples));
-    };
-    MapImage<kType, 16>(size, scale, Rows{dst, dstStep}, Rows{src, srcStep});
+  const auto scale = [=](uint8_t* out, const float* in) {
+    SixteenFloats samples;
+    for (int i = 0; i < 16 / kFloats; ++i) {
+      const Floats v = LoadFloats(in + i * kFloats);
+      samples.vectors[i] = (v >= max ? AllFloats(256) : v * factor + offset) - 0.5f;
+    }
+    StoreBytes(out, ToBytes(samples));
   };
-  const bool endsMeet = max * factor + offset > 255 && min * factor + offset <= 1;
-  if (endsMeet) {
-    scaleWith([=, top = AllFloats(max)](Floats v) { return Min(top, v) * factor + offset; });
-  } else {
-    // A narrow range far from zero: the sum has lost its last bits, and the ends of the range would miss 0 and 255.
-    scaleWith([=](Floats v) { return v >= max ? AllFloats(256) : v <= min ? AllFloats(0) : v * factor + offset; });
-  }
+  MapImage<kType, 16>(size, scale, Rows{dst, dstStep}, Rows{src, srcStep});
 }
 
 template <PixelType kType>

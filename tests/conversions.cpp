@@ -326,9 +326,9 @@ TEST(Threshold, PrimitivesWorkInPlace) {
     EXPECT_EQ(run([&](float* p, ImageSize size) { return ThresholdBelowValue_F32C4InPlace(p, 16, size, nan, ones); }),
               bitsOf({start, start + 8}));
     EXPECT_EQ(run([&](float* p, ImageSize size) {
-                return ThresholdOutsideValues_F32C1InPlace(p, 4, {size.height * 4, 1}, 0.0f, -5, 1, 5);
+                return ThresholdOutsideValues_F32C1InPlace(p, 4, {size.height * 4, 1}, -1, -5, 1, 5);
               }),
-              bitsOf({-5, -5, 5, 5, 0, -5, 0.5f, 5}));
+              bitsOf({-1, -0.0f, 5, 5, 0, -5, 0.5f, 5}));
     uint8_t bytes[] = {0, 9, 10, 11, 20, 21, 255};
     EXPECT_EQ(ThresholdOutsideValues_U8C1InPlace(bytes, 7, {7, 1}, 10, 1, 20, 2), Status::Ok);
     EXPECT_EQ(std::vector(bytes, bytes + 7), (std::vector<uint8_t>{1, 1, 10, 11, 20, 2, 2}));
