@@ -123,7 +123,7 @@ Status ColorMatrix_F32C4xInPlace(float* data, int32_t step, ImageSize size, cons
 }
 Status ColorMatrix_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
                          const ColorMatrix3x4* matrix) {
-  const RoundingScope scope(kRoundNearest);
+  const MxcsrScope scope = RoundToNearest();
   return ColorMatrixImage(src, srcStep, dst, dstStep, size, matrix);
 }
 

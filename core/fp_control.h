@@ -24,22 +24,30 @@ void RestoreMxcsr(uint32_t value);
 // 1 if the CPU can treat denormal inputs as zero.
 int32_t HasDenormalsAreZero();
 
-// Rounds float conversions one way for as long as it lives, then gives the caller's register back unchanged.
+// Settings that last as long as the scope. Then the caller's register comes back as it was, flags included.
 //
-// Compilers move float work across these writes. Keep the conversions between them in a function that is not inlined.
-class RoundingScope {
+// Compilers move float work across writes of the register. What has to stay between them reads its numbers from memory
+// and writes its results there: loads and stores are not moved.
+class MxcsrScope {
  public:
-  explicit RoundingScope(uint32_t rounding) : rounding_(rounding), previous_(SetMxcsrRounding(rounding)) {}
-  ~RoundingScope() {
-    if ((previous_ & kRoundingMask) != rounding_) RestoreMxcsr(previous_);
-  }
-  RoundingScope(const RoundingScope&) = delete;
-  RoundingScope& operator=(const RoundingScope&) = delete;
+  MxcsrScope(uint32_t value, uint32_t mask) : previous_(SetMxcsrBits(value, mask)) {}
+  ~MxcsrScope() { RestoreMxcsr(previous_); }
+  MxcsrScope(const MxcsrScope&) = delete;
+  MxcsrScope& operator=(const MxcsrScope&) = delete;
 
  private:
-  uint32_t rounding_;
   uint32_t previous_;
 };
+
+// Conversions round to nearest, halves to even.
+inline MxcsrScope RoundToNearest() { return {kRoundNearest, kRoundingMask}; }
+
+// Special values pass quietly: exceptions are masked, and denormals count as numbers. Rounding and flush-to-zero stay
+// the caller's.
+inline MxcsrScope AcceptSpecialValues() {
+  constexpr uint32_t kFlags = 0x003F, kDenormalsAreZero = 0x0040, kAllMasked = 0x1F80;
+  return {kAllMasked, kAllMasked | kFlags | kDenormalsAreZero};
+}
 
 // The 16-bit x87 words come and go as the low half of a 32-bit value.
 uint32_t GetX87ControlWord();

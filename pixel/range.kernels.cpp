@@ -85,7 +85,7 @@ Status ScaleToU8(const float* src, int32_t srcStep, uint8_t* dst, int32_t dstSte
                  float max) {
   const Status status = CheckArguments(max - min, src, srcStep, dst, dstStep, size);
   if (status != Status::Ok) return status;
-  RoundingScope rounding(kRoundNearest);
+  const MxcsrScope rounding = RoundToNearest();
   ScaleImageToU8<kType>(src, srcStep, dst, dstStep, size, min, max);
   return Status::Ok;
 }

@@ -81,7 +81,7 @@ TEST(FpControl, ScopeRestoresTheRegister) {
   SetMxcsrBits(kRoundUp | 0x40, kRoundingMask | 0x40);  // with denormals as zero
   const uint32_t before = GetMxcsr();
   {
-    RoundingScope scope(kRoundNearest);
+    const MxcsrScope scope = RoundToNearest();
     EXPECT_EQ(GetMxcsr(), before & ~kRoundingMask);
   }
   EXPECT_EQ(GetMxcsr(), before);

@@ -1,7 +1,7 @@
 #include "vector/convert.h"
 
+#include "core/fp_control.h"
 #include "vector/convert_run.h"
-#include "vector/fp_guard.h"
 
 namespace vorlinde::LEVEL {
 namespace {
@@ -23,7 +23,7 @@ void VecConvertToFloatKernel(const Src* src, Dst* dst, int64_t count) {
 
 template <class Dst, class Src>
 void VecConvertToIntegerKernel(const Src* src, Dst* dst, int64_t count, RoundingMode mode, int32_t scaleFactor) {
-  const KernelFpGuard guard;
+  const MxcsrScope scope = AcceptSpecialValues();
   if (mode == RoundingMode::TowardZero) {
     ConvertRun(src, dst, count, ToInteger<RoundingMode::TowardZero, Dst, Src>(scaleFactor));
   } else if (mode == RoundingMode::NearestEven) {

@@ -8,7 +8,7 @@
 #include <bit>
 #include <cmath>
 
-#include "vector/fp_guard.h"
+#include "core/fp_control.h"
 #include "vector/map_elements.h"
 
 namespace vorlinde::LEVEL {
@@ -36,7 +36,7 @@ float Exp(float x) {
 }  // namespace
 
 void VecExpKernel_F32(const float* src, float* dst, int64_t count) {
-  const KernelFpGuard guard;
+  const MxcsrScope scope = AcceptSpecialValues();
   MapElements(src, dst, count, Exp);
 }
 

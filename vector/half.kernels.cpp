@@ -4,8 +4,8 @@
 
 #include <bit>
 
+#include "core/fp_control.h"
 #include "vector/convert_run.h"
-#include "vector/fp_guard.h"
 
 namespace vorlinde::LEVEL {
 namespace {
@@ -45,7 +45,7 @@ inline int32_t ToHalf(float v) {
 
 template <class Src>
 void ToHalves(const Src* src, uint16_t* dst, int64_t count, RoundingMode mode) {
-  const KernelFpGuard guard;
+  const MxcsrScope scope = AcceptSpecialValues();
   if (mode == RoundingMode::TowardZero) {
     SetMxcsrRounding(kRoundTowardZero);
     ConvertRun(src, dst, count, [](Src v) { return ToHalf<RoundingMode::TowardZero>(v); });
@@ -70,7 +70,7 @@ void VecConvertToF16Kernel_S16(const int16_t* src, uint16_t* dst, int64_t count,
 
 void VecConvertToS16Kernel_F16(const uint16_t* src, int16_t* dst, int64_t count, RoundingMode mode,
                                int32_t scaleFactor) {
-  const KernelFpGuard guard;
+  const MxcsrScope scope = AcceptSpecialValues();
   const auto convert = [=](auto toInteger) {
     ConvertRun(src, dst, count, [toInteger](uint16_t half) { return toInteger(FromHalf(half)); });
   };

@@ -47,7 +47,7 @@ int64_t ScaledRoot(uint64_t x, int32_t scaleFactor) {
 
 template <class Src, class Dst>
 int32_t RootKernel(const Src* src, Dst* dst, int64_t count, int32_t scaleFactor) {
-  const RoundingScope scope(kRoundNearest);
+  const MxcsrScope scope = RoundToNearest();
   const double scale = InverseScale(scaleFactor);
   Src signs = 0;
   const auto root = [=, &signs](Src v) {
@@ -82,7 +82,7 @@ int32_t VecSqrtKernel_S64(const int64_t* src, int64_t* dst, int64_t count, int32
 }
 
 void VecSqrtKernel_S16c(const S16c* src, S16c* dst, int64_t count) {
-  const RoundingScope scope(kRoundNearest);
+  const MxcsrScope scope = RoundToNearest();
   const auto nearestRoot = [](double x) { return RoundAndSaturate<int32_t>(std::sqrt(x)); };
   const auto root = [=](S16c z) {
     const double re = z.re, im = z.im;

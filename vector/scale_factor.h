@@ -1,5 +1,5 @@
 // Integer results with a scale factor: an exact value is divided by 2^scaleFactor, rounded to nearest with ties to
-// even, and saturated. Doubles hold all of that exactly. A RoundingScope around the loop makes the rounding independent
+// even, and saturated. Doubles hold all of that exactly. RoundToNearest around the loop makes the rounding independent
 // of the caller's; that works because compilers cannot move a load before it or a store behind it.
 #pragma once
 

@@ -17,7 +17,7 @@ Complex<Wide> Square(Complex<T> v) {
 
 template <class T>
 void SquareScaled(const T* src, T* dst, int64_t count, int32_t scaleFactor) {
-  const RoundingScope scope(kRoundNearest);
+  const MxcsrScope scope = RoundToNearest();
   const auto square = [scale = InverseScale(scaleFactor)](T v) { return RoundAndSaturate<T>(1.0 * v * v * scale); };
   MapElements(src, dst, count, square);
 }
@@ -48,7 +48,7 @@ void VecSquareKernel_S16(const int16_t* src, int16_t* dst, int64_t count, int32_
   SquareScaled(src, dst, count, scaleFactor);
 }
 void VecSquareKernel_S16c(const S16c* src, S16c* dst, int64_t count, int32_t scaleFactor) {
-  const RoundingScope scope(kRoundNearest);
+  const MxcsrScope scope = RoundToNearest();
   const auto square = [scale = InverseScale(scaleFactor)](S16c v) {
     const Complex<double> exact = Square<double>(v);
     return S16c{RoundAndSaturate<int16_t>(exact.re * scale), RoundAndSaturate<int16_t>(exact.im * scale)};

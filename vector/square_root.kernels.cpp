@@ -1,8 +1,8 @@
 #include "vector/square_root.h"
 
+#include "core/fp_control.h"
 #include "core/map_row.h"
 #include "core/simd.h"
-#include "vector/fp_guard.h"
 #include "vector/map_elements.h"
 #include "vector/principal_root.h"
 
@@ -11,7 +11,7 @@ namespace {
 
 template <class Vector, class T, class Root>
 int32_t RootKernel(const T* src, T* dst, int64_t count, Root root) {
-  const KernelFpGuard guard;
+  const MxcsrScope scope = AcceptSpecialValues();
   constexpr int kLanes = sizeof(Vector) / sizeof(T);
   const Vector zero{};
   auto negative = zero < zero;
