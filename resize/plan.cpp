@@ -56,6 +56,7 @@ void CubicNewtonWeights(float t, float weights[3]) {
 Status PlanAxis(const AxisRequest& request, const Positions& positions, InterpolationKind interpolation,
                 bool integerWeights, ResizeAxis* axis) {
   const int weightsEach = interpolation == InterpolationKind::CubicLagrange ? 3 : 1;
+  axis->srcLength = request.srcLength;
   axis->count = positions.count;
   axis->firstTap = MakeBuffer<int32_t>(positions.count);
   axis->weights = MakeBuffer<float>(int64_t{positions.count} * weightsEach);
@@ -185,7 +186,6 @@ Status PlanResize(const ResizeRequest& request, InterpolationKind* interpolation
   if (status != Status::Ok) return status;
 
   plan->format = FormatOf(request);
-  plan->srcHeight = size.height;
   const bool integerWeights = request.sampleType != ResizeSampleType::F32;
   status = PlanAxis(x, columns, *interpolation, integerWeights, &plan->columns);
   if (status == Status::Ok) status = PlanAxis(y, rows, *interpolation, integerWeights, &plan->rows);

@@ -19,9 +19,9 @@ struct ResizeFormat {
 
 // One axis of a resize. The taps of destination column i are the source columns firstTap[i], firstTap[i] + 1, and so
 // on, counted from the image's first column; the numbers that weigh them start at weights[i * kWeights], kWeights being
-// the kernel's. Taps never go back from one column to the next. Column taps lie inside the image; row taps outside it
-// repeat the edge row.
+// the kernel's. Taps never go back from one column to the next. Taps outside the image repeat its edge.
 struct ResizeAxis {
+  int32_t srcLength = 0;  // of the whole image
   int32_t count = 0;
   AlignedBuffer<int32_t> firstTap;
   AlignedBuffer<float> weights;
@@ -29,7 +29,6 @@ struct ResizeAxis {
 
 struct ResizePlan {
   ResizeFormat format;
-  int32_t srcHeight;
   ResizeAxis columns;
   ResizeAxis rows;
 };

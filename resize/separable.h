@@ -30,6 +30,12 @@ void CopyThreeSamples(const Sample* src, int srcPixelStep, Sample* dst, int dstP
   }
 }
 
+// The first of kTaps neighbouring source columns, all inside the image, that are nearest to the taps of column i.
+template <int kTaps>
+inline int64_t FirstInside(const ResizeAxis& columns, int64_t i) {
+  return std::clamp(columns.firstTap[i], 0, columns.srcLength - kTaps);
+}
+
 // Resizes planes with a Pass, which has
 //   Sample, Work, kSamples (1 or 4), kTaps, kWeights
 //   Pass(const ResizeAxis& columns), and IsReady(), false if there was no memory for its tables
@@ -43,7 +49,8 @@ Status ResizeInTwoPasses(const ResizePlan& plan, std::span<const ResizePlane> pl
   constexpr int kTaps = Pass::kTaps;
   const int64_t width = plan.columns.count, count = width * Pass::kSamples;
   const int64_t workLength = (count + 15) / 8 * 8;
-  const int64_t firstColumn = plan.columns.firstTap[0], endColumn = plan.columns.firstTap[width - 1] + kTaps;
+  const int64_t firstColumn = FirstInside<kTaps>(plan.columns, 0);
+  const int64_t endColumn = FirstInside<kTaps>(plan.columns, width - 1) + kTaps;
   const int pixelStep = plan.format.pixelStep;
   const bool threeSamples = plan.format.layout == ResizeLayout::C3;
 
@@ -61,7 +68,7 @@ Status ResizeInTwoPasses(const ResizePlan& plan, std::span<const ResizePlane> pl
     for (int64_t y = 0; y < plan.rows.count; ++y) {
       const Work* taps[kTaps];
       for (int tap = 0; tap < kTaps; ++tap) {
-        const int64_t row = std::clamp(plan.rows.firstTap[y] + tap, 0, plan.srcHeight - 1);
+        const int64_t row = std::clamp(plan.rows.firstTap[y] + tap, 0, plan.rows.srcLength - 1);
         const int64_t place = row % kTaps;
         Work* filtered = work.get() + place * workLength;
         if (held[place] != row) {
@@ -129,15 +136,16 @@ class FloatPass {
 
   explicit FloatPass(const ResizeAxis& columns)
       : vectors_((columns.count * int64_t{kSamples} + 3) / 4),
-        firstSample_(int64_t{columns.firstTap[0]} * kSamples),
-        endSample_((int64_t{columns.firstTap[columns.count - 1]} + kTaps) * kSamples),
+        firstSample_(FirstInside<kTaps>(columns, 0) * kSamples),
+        endSample_((FirstInside<kTaps>(columns, columns.count - 1) + kTaps) * kSamples),
         firstTap_(MakeBuffer<int32_t>(columns.count + 3)),
         weights_(MakeBuffer<float>(vectors_ * kWeights * 4)),
         floats_(MakeBuffer<float>(kConverts ? endSample_ : 1)) {
     if (!IsReady()) return;
     // Columns behind the last one, which fill up its vector, repeat it.
     const auto column = [&](int64_t i) { return std::min<int64_t>(i, columns.count - 1); };
-    for (int64_t i = 0; i < columns.count + 3; ++i) firstTap_[i] = columns.firstTap[column(i)];
+    for (int64_t i = 0; i < columns.count + 3; ++i)
+      firstTap_[i] = static_cast<int32_t>(FirstInside<kTaps>(columns, column(i)));
     for (int64_t i = 0; i < vectors_ * 4; ++i) {
       for (int w = 0; w < kWeights; ++w) {
         weights_[(i / 4 * kWeights + w) * 4 + i % 4] = columns.weights[column(i / kSamples) * kWeights + w];
