@@ -15,6 +15,10 @@ VORLINDE_EACH_LEVEL(
     // Two taps, one weight: the part of the second, in 1/16384 for integer samples.
     Status ResizeLinear(const ResizePlan& plan, std::span<const ResizePlane> planes);
     // Four taps, three weights: see CubicNewtonWeights.
-    Status ResizeCubicNewton(const ResizePlan& plan, std::span<const ResizePlane> planes);)
+    Status ResizeCubicNewton(const ResizePlan& plan, std::span<const ResizePlane> planes);
+    // Four taps inside the image, four weights.
+    Status CubicInterior(const ResizePlan& plan, std::span<const ResizePlane> planes);
+    // Six taps, six weights.
+    Status ResizeLanczosClamped(const ResizePlan& plan, std::span<const ResizePlane> planes);)
 
 }  // namespace vorlinde

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "resize/weights.h"
+
 namespace vorlinde {
 namespace {
 
@@ -55,7 +57,9 @@ void CubicNewtonWeights(float t, float weights[3]) {
 // Fills the tables of an axis.
 Status PlanAxis(const AxisRequest& request, const Positions& positions, InterpolationKind interpolation,
                 bool integerWeights, ResizeAxis* axis) {
-  const int weightsEach = interpolation == InterpolationKind::CubicLagrange ? 3 : 1;
+  const int weightsEach = interpolation == InterpolationKind::Lanczos3        ? 6
+                          : interpolation == InterpolationKind::CubicLagrange ? 3
+                                                                              : 1;
   axis->srcLength = request.srcLength;
   axis->count = positions.count;
   axis->firstTap = MakeBuffer<int32_t>(positions.count);
@@ -84,6 +88,12 @@ Status PlanAxis(const AxisRequest& request, const Positions& positions, Interpol
         const int32_t second = std::clamp(column, 1, last - 2);
         CubicNewtonWeights(column == last ? 2 : static_cast<float>(inside - (index + (second - column))), weights);
         axis->firstTap[i] = second - 1;
+        break;
+      }
+      case InterpolationKind::Lanczos3: {
+        const auto fraction = static_cast<float>(inside - index);
+        BuildLanczosWeights(&fraction, 1, weights);
+        axis->firstTap[i] = column - 2;
         break;
       }
       default:
@@ -134,6 +144,7 @@ Status CheckRequest(const ResizeRequest& r) {
     case InterpolationKind::Nearest:
     case InterpolationKind::Linear:
     case InterpolationKind::CubicLagrange:
+    case InterpolationKind::Lanczos3:
       return IsKnownFormat(r) ? Status::Ok : Status::BadArgument;
     default:
       return Status::BadInterpolation;

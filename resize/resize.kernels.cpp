@@ -41,6 +41,8 @@ Status ResizeFront(const ResizeRequest& request) {
       return ResizeLinear(plan, planes);
     case InterpolationKind::CubicLagrange:
       return ResizeCubicNewton(plan, planes);
+    case InterpolationKind::Lanczos3:
+      return ResizeLanczosClamped(plan, planes);
     default:
       return Status::BadInterpolation;
   }

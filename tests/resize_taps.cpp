@@ -4,10 +4,17 @@
 #include <cmath>
 #include <vector>
 
+#include "resize/kernels.h"
 #include "resize/weights.h"
+#include "tests/support/image.h"
 
 namespace vorlinde {
 namespace {
+
+using test::ExpectSameImage;
+using test::FillRandom;
+using test::ForEachLevel;
+using test::TestImage;
 
 // --- weights
 
@@ -88,6 +95,201 @@ TEST(Weights, LanczosFollowsItsKernelAndAddsUpToOne) {
   }
   EXPECT_EQ(Weights<6>(BuildLanczosWeights, 0), (std::vector<float>{0, 0, 1, 0, 0, 0}));
   EXPECT_EQ(Weights<6>(BuildLanczosWeights, 1), (std::vector<float>{0, 0, 0, 1, 0, 0}));
+}
+
+// --- kernels
+
+constexpr ImageSize kSource{37, 31};
+
+constexpr Dispatched kCubicInterior{L0::CubicInterior, L1::CubicInterior, L2::CubicInterior, L3::CubicInterior,
+                                    L4::CubicInterior};
+constexpr Dispatched kLanczosClamped{L0::ResizeLanczosClamped, L1::ResizeLanczosClamped, L2::ResizeLanczosClamped,
+                                     L3::ResizeLanczosClamped, L4::ResizeLanczosClamped};
+
+// `count` positions from `from` to `to`, both included.
+ResizeAxis PlaceTaps(int taps, BuildWeights build, int32_t srcLength, int32_t count, double from, double to) {
+  ResizeAxis axis;
+  axis.srcLength = srcLength;
+  axis.count = count;
+  axis.firstTap = MakeBuffer<int32_t>(count);
+  axis.weights = MakeBuffer<float>(count * taps);
+  for (int i = 0; i < count; ++i) {
+    const double position = count > 1 ? from + i * (to - from) / (count - 1) : from;
+    const float fraction = static_cast<float>(position - std::floor(position));
+    axis.firstTap[i] = static_cast<int32_t>(std::floor(position)) - (taps / 2 - 1);
+    build(&fraction, 1, &axis.weights[i * taps]);
+  }
+  return axis;
+}
+
+template <class T>
+T RoundTo(float sum) {
+  if constexpr (std::is_same_v<T, float>) return sum;
+  const double shifted = std::is_unsigned_v<T> || sum > 0 ? sum + 0.5000001 : (sum - 1e-7) - 0.5;
+  return static_cast<T>(
+      std::clamp<double>(std::trunc(shifted), std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
+}
+
+// One sample of a source row, filtered for column i. The weights of taps on or beyond an edge that is exceeded are added
+// up, and that edge pixel comes last.
+template <class T>
+float FilterColumn(const TestImage<T>& src, int y, int sample, const ResizeAxis& columns, int i, int taps) {
+  const int first = columns.firstTap[i], edge = first < 0 ? 0 : columns.srcLength - 1;
+  const bool exceeds = first < 0 || first + taps - 1 > edge;
+  float edgeWeight = 0, sum = 0;
+  for (int tap = 0; tap < taps; ++tap) {
+    const float weight = columns.weights[i * taps + tap];
+    const int x = std::clamp(first + tap, 0, columns.srcLength - 1);
+    if (exceeds && x == edge)
+      edgeWeight += weight;
+    else
+      sum += weight * static_cast<float>(src.get(x, y, sample));
+  }
+  return exceeds ? sum + edgeWeight * static_cast<float>(src.get(edge, y, sample)) : sum;
+}
+
+template <class T>
+void TestKernel(const Dispatched<Status, const ResizePlan&, std::span<const ResizePlane>>& kernel, int taps,
+                ResizeSampleType type, ResizePlan& plan) {
+  const struct {
+    ResizeLayout layout;
+    int samples;
+    test::Layout memory;
+  } images[] = {
+      {ResizeLayout::C1, 1, {.guardBefore = true}},
+      {ResizeLayout::C3, 3, {.padding = 5}},
+      {ResizeLayout::C3, 4, {.missingSamples = 1}},
+      {ResizeLayout::C4, 4, {.upwards = true}},
+  };
+  for (const auto& image : images) {
+    SCOPED_TRACE(testing::Message() << "type " << static_cast<int>(type) << ", " << image.samples << " samples, layout "
+                                    << static_cast<int>(image.layout));
+    plan.format = {type, image.layout, image.samples};
+    const TestImage<T> src({plan.columns.srcLength, plan.rows.srcLength}, image.samples, image.memory),
+        old({plan.columns.count, plan.rows.count}, image.samples, image.memory);
+    FillRandom(src, 1);
+    FillRandom(old, 2);
+    const TestImage<T> expected(old);
+    expected.fill([&](int x, int y, int s) {
+      if (s >= static_cast<int>(image.layout)) return old.get(x, y, s);
+      float sum = 0;
+      for (int tap = 0; tap < taps; ++tap) {
+        const int row = std::clamp(plan.rows.firstTap[y] + tap, 0, plan.rows.srcLength - 1);
+        sum += FilterColumn(src, row, s, plan.columns, x, taps) * plan.rows.weights[y * taps + tap];
+      }
+      return RoundTo<T>(sum);
+    });
+    ForEachLevel([&] {
+      const TestImage<T> dst(old);
+      const ResizePlane plane{src.data(), src.step(), dst.data(), dst.step()};
+      ASSERT_EQ(kernel(plan, {&plane, 1}), Status::Ok);
+      ExpectSameImage(expected, dst);
+    });
+  }
+}
+
+// An image of `size` between the positions `from` and `size - to`, made smaller, larger, and to a single pixel.
+void TestKernel(const Dispatched<Status, const ResizePlan&, std::span<const ResizePlane>>& kernel, int taps,
+                BuildWeights build, double from, double to) {
+  for (const ImageSize size : {ImageSize{29, 23}, ImageSize{70, 58}, ImageSize{4, 3}, ImageSize{1, 1}}) {
+    SCOPED_TRACE(testing::Message() << "to " << size.width << " x " << size.height);
+    ResizePlan plan{};
+    plan.columns = PlaceTaps(taps, build, kSource.width, size.width, from, kSource.width - to);
+    plan.rows = PlaceTaps(taps, build, kSource.height, size.height, from, kSource.height - to);
+    TestKernel<uint8_t>(kernel, taps, ResizeSampleType::U8, plan);
+    TestKernel<uint16_t>(kernel, taps, ResizeSampleType::U16, plan);
+    TestKernel<int16_t>(kernel, taps, ResizeSampleType::S16, plan);
+    TestKernel<float>(kernel, taps, ResizeSampleType::F32, plan);
+  }
+}
+
+TEST(Taps, CubicInteriorAddsItsTapsInOrder) {
+  TestKernel(kCubicInterior, 4, BuildCubicLagrangeWeights, 1, 2.01);
+  TestKernel(kCubicInterior, 4, BuildCubicBSplineWeights, 5.3, 9);
+}
+
+TEST(Taps, LanczosAddsItsTapsInOrderAndRepeatsTheEdges) {
+  TestKernel(kLanczosClamped, 6, BuildLanczosWeights, 2, 3.01);
+  TestKernel(kLanczosClamped, 6, BuildLanczosWeights, 0, 1);
+}
+
+// One row whose columns weigh a sample of 1 with any float, so that this float is the sum to be rounded.
+template <class T>
+void TestRounding(ResizeSampleType type) {
+  std::vector<float> sums{-70000, -300, 300, 70000};
+  for (const float half : {0.5f, 1.5f, 2.5f, 3.5f, 7.5f, 254.5f, 255.5f, 32767.5f, 32768.5f, 65534.5f}) {
+    float sum = half;
+    for (int i = 0; i < 8; ++i) sum = std::nextafter(sum, 0.0f);
+    for (int i = 0; i < 16; ++i, sum = std::nextafter(sum, 1e9f)) sums.insert(sums.end(), {sum, -sum});
+  }
+  const int count = static_cast<int>(sums.size());
+  ResizePlan plan{{type, ResizeLayout::C1, 1},
+                  PlaceTaps(4, BuildCubicLagrangeWeights, 4, count, 1, 1),
+                  PlaceTaps(4, BuildCubicLagrangeWeights, 4, 1, 1, 1)};
+  for (int i = 0; i < count; ++i) plan.columns.weights[i * 4 + 1] = sums[i];
+  const TestImage<T> src({4, 4}, 1), expected({count, 1}, 1);
+  src.fill([](int, int, int) { return 1; });
+  expected.fill([&](int x, int, int) { return RoundTo<T>(sums[x]); });
+  ForEachLevel([&] {
+    const TestImage<T> dst({count, 1}, 1);
+    const ResizePlane plane{src.data(), src.step(), dst.data(), dst.step()};
+    kCubicInterior(plan, {&plane, 1});
+    ExpectSameImage(expected, dst);
+  });
+}
+
+TEST(Taps, RoundHalvesAwayFromZeroAndSaturate) {
+  TestRounding<uint8_t>(ResizeSampleType::U8);
+  TestRounding<uint16_t>(ResizeSampleType::U16);
+  TestRounding<int16_t>(ResizeSampleType::S16);
+}
+
+// --- whole images
+
+// The definition: 6 x 6 pixels around each position, repeated beyond the edges of the image, not of the rectangle.
+template <class T, class Resize>
+void TestWholeImage(Resize resize, double tolerance) {
+  const TestImage<T> src(kSource, 4, {.padding = 4});
+  FillRandom(src);
+  for (const ImageRect& rect : {ImageRect{0, 0, 37, 31}, ImageRect{1, 9, 20, 22}, ImageRect{34, 29, 3, 2}}) {
+    for (const double factor : {0.45, 1.0, 2.3}) {
+      SCOPED_TRACE(testing::Message() << "column " << rect.x << ", factor " << factor);
+      const ImageSize size{static_cast<int>(rect.width * factor + 1e-7),
+                           std::max(static_cast<int>(rect.height * factor + 1e-7), 1)};
+      const auto position = [&](int i, int32_t start, int32_t count) {
+        return start + (count * factor > 1 ? i * (count - 1) / (count * factor - 1) : 0);
+      };
+      const TestImage<T> expected(size, 4);
+      expected.fill([&](int x, int y, int s) {
+        const double u = position(x, rect.x, rect.width), v = position(y, rect.y, rect.height);
+        const int left = static_cast<int>(u + 1e-7) - 2, top = static_cast<int>(v + 1e-7) - 2;
+        double sum = 0, weights = 0;
+        for (int row = top; row < top + 6; ++row) {
+          for (int column = left; column < left + 6; ++column) {
+            const double weight = Lanczos(column - u) * Lanczos(row - v);
+            const int nearestX = std::clamp(column, 0, kSource.width - 1),
+                      nearestY = std::clamp(row, 0, kSource.height - 1);
+            sum += weight * src.get(nearestX, nearestY, s);
+            weights += weight;
+          }
+        }
+        return static_cast<T>(std::is_integral_v<T> ? std::clamp(std::round(sum / weights), 0.0, 255.0)
+                                                    : sum / weights);
+      });
+      ForEachLevel([&] {
+        const TestImage<T> dst(size, 4);
+        ASSERT_EQ(resize(src.data(), kSource, src.step(), &rect, dst.data(), dst.step(), size, factor, factor,
+                         InterpolationKind::Lanczos3),
+                  Status::Ok);
+        ExpectSameImage(expected, dst, tolerance);
+      });
+    }
+  }
+}
+
+TEST(Lanczos, ResizesWholeImages) {
+  TestWholeImage<uint8_t>(Resize_U8C4, 1);
+  TestWholeImage<float>(Resize_F32C4, 5e-4);
 }
 
 }  // namespace
