@@ -32,7 +32,7 @@ void CopyThreeSamples(const Sample* src, int srcPixelStep, Sample* dst, int dstP
 
 // The first of kTaps neighbouring source columns, all inside the image, that are nearest to the taps of column i.
 template <int kTaps>
-inline int64_t FirstInside(const ResizeAxis& columns, int64_t i) {
+inline int32_t FirstInside(const ResizeAxis& columns, int64_t i) {
   return std::clamp(columns.firstTap[i], 0, columns.srcLength - kTaps);
 }
 
@@ -136,19 +136,19 @@ class FloatPass {
 
   explicit FloatPass(const ResizeAxis& columns)
       : vectors_((columns.count * int64_t{kSamples} + 3) / 4),
-        firstSample_(FirstInside<kTaps>(columns, 0) * kSamples),
-        endSample_((FirstInside<kTaps>(columns, columns.count - 1) + kTaps) * kSamples),
+        firstSample_(int64_t{FirstInside<kTaps>(columns, 0)} * kSamples),
+        endSample_((int64_t{FirstInside<kTaps>(columns, columns.count - 1)} + kTaps) * kSamples),
         firstTap_(MakeBuffer<int32_t>(columns.count + 3)),
-        weights_(MakeBuffer<float>(vectors_ * kWeights * 4)),
+        weights_(MakeBuffer<float>(vectors_ * kRecord)),
         floats_(MakeBuffer<float>(kConverts ? endSample_ : 1)) {
     if (!IsReady()) return;
     // Columns behind the last one, which fill up its vector, repeat it.
     const auto column = [&](int64_t i) { return std::min<int64_t>(i, columns.count - 1); };
-    for (int64_t i = 0; i < columns.count + 3; ++i)
-      firstTap_[i] = static_cast<int32_t>(FirstInside<kTaps>(columns, column(i)));
-    for (int64_t i = 0; i < vectors_ * 4; ++i) {
+    for (int64_t i = 0; i < columns.count + 3; ++i) firstTap_[i] = FirstInside<kTaps>(columns, column(i));
+    for (int64_t i = 0; i < vectors_ * 4 / kSamples; ++i) {
       for (int w = 0; w < kWeights; ++w) {
-        weights_[(i / 4 * kWeights + w) * 4 + i % 4] = columns.weights[column(i / kSamples) * kWeights + w];
+        const int64_t place = kSamples == 4 ? i * kRecord + w : i / 4 * kRecord + w * 4 + i % 4;
+        weights_[place] = columns.weights[column(i) * kWeights + w];
       }
     }
   }
@@ -171,18 +171,36 @@ class FloatPass {
  protected:
   static constexpr bool kConverts = !std::is_same_v<Sample, float>;
 
+  // A vector of the work row has its weights in one record: those of a pixel, to be spread over its samples, or each
+  // weight of four neighbouring columns.
+  static constexpr int kRecord = kSamples == 4 ? (kWeights + 3) / 4 * 4 : kWeights * 4;
+
+  template <size_t... kWeight>
+  static void LoadWeights(const float* record, __m128 (&weights)[kWeights], std::index_sequence<kWeight...>) {
+    if constexpr (kSamples == 4) {
+      const auto spread = [record]<int kPlace>() {
+        return _mm_castsi128_ps(_mm_shuffle_epi32(LoadBytes(record + kPlace / 4 * 4), kPlace % 4 * 0x55));
+      };
+      ((weights[kWeight] = spread.template operator()<kWeight>()), ...);
+    } else {
+      ((weights[kWeight] = _mm_load_ps(record + kWeight * 4)), ...);
+    }
+  }
+
   void FilterFloats(const float* row, float* out) const {
-    const float* columnWeights = weights_.get();
-    for (int64_t i = 0; i < vectors_; ++i, columnWeights += kWeights * 4) {
+    const int64_t vectors = vectors_;
+    const int32_t* firstTap = firstTap_.get();
+    const float* record = weights_.get();
+    for (int64_t i = 0; i < vectors; ++i, record += kRecord) {
       __m128 taps[kTaps], weights[kWeights];
-      for (int w = 0; w < kWeights; ++w) weights[w] = _mm_load_ps(columnWeights + w * 4);
+      LoadWeights(record, weights, std::make_index_sequence<kWeights>());
       if constexpr (kSamples == 4) {
-        const float* pixel = row + int64_t{firstTap_[i]} * 4;
-        // Rows are read with pauses, so the CPU does not see by itself that it goes on.
-        _mm_prefetch(reinterpret_cast<const char*>(pixel + 512), _MM_HINT_T0);
+        const float* pixel = row + int64_t{firstTap[i]} * 4;
+        // Rows of the image are read with pauses, so the CPU does not see by itself that it goes on.
+        if constexpr (!kConverts) _mm_prefetch(reinterpret_cast<const char*>(pixel + 512), _MM_HINT_T0);
         for (int tap = 0; tap < kTaps; ++tap) taps[tap] = _mm_loadu_ps(pixel + tap * 4);
       } else {
-        const int32_t* column = firstTap_.get() + i * 4;
+        const int32_t* column = firstTap + i * 4;
         for (int tap = 0; tap < kTaps; ++tap) {
           const float* sample = row + tap;
           taps[tap] = _mm_setr_ps(Load(sample + column[0]), Load(sample + column[1]), Load(sample + column[2]),
@@ -210,7 +228,7 @@ class FloatPass {
   int64_t vectors_;  // in a work row
   int64_t firstSample_, endSample_;
   AlignedBuffer<int32_t> firstTap_;
-  AlignedBuffer<float> weights_;  // kWeights vectors for each vector of a work row
+  AlignedBuffer<float> weights_;  // kRecord floats for each vector of a work row
   AlignedBuffer<float> floats_;   // the source row, if its samples are integers
 };
 
