@@ -9,6 +9,10 @@ namespace vorlinde::bench {
 namespace {
 
 constexpr ImageSize kSmaller{1280, 720};
+constexpr Dispatched kCubic{L0::CubicInterior, L1::CubicInterior, L2::CubicInterior, L3::CubicInterior,
+                            L4::CubicInterior};
+constexpr Dispatched kLanczos{L0::ResizeLanczosClamped, L1::ResizeLanczosClamped, L2::ResizeLanczosClamped,
+                              L3::ResizeLanczosClamped, L4::ResizeLanczosClamped};
 
 // An interior of 1920 x 1080 pixels, resized to two thirds.
 void PlanInterior(int32_t srcLength, int32_t count, int taps, ResizeAxis* axis) {
@@ -36,7 +40,7 @@ Benchmark Interior(const char* name, ResizeSampleType type, int taps) {
     PlanInterior(kFullHd.height, kSmaller.height, taps, &plan->rows);
     return [=] {
       const ResizePlane plane{src->data(), src->step(), dst->data(), dst->step()};
-      (taps == 4 ? L0::CubicInterior : L0::ResizeLanczosClamped)(*plan, {&plane, 1});
+      (taps == 4 ? kCubic : kLanczos)(*plan, {&plane, 1});
     };
   });
 }
