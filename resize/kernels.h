@@ -16,9 +16,9 @@ VORLINDE_EACH_LEVEL(
     Status ResizeLinear(const ResizePlan& plan, std::span<const ResizePlane> planes);
     // Four taps, three weights: see CubicNewtonWeights.
     Status ResizeCubicNewton(const ResizePlan& plan, std::span<const ResizePlane> planes);
-    // Four taps inside the image, four weights.
+    // Four taps, all inside the image, with a weight each (see weights.h).
     Status CubicInterior(const ResizePlan& plan, std::span<const ResizePlane> planes);
-    // Six taps, six weights.
+    // Six taps with a weight each; they may leave the image.
     Status ResizeLanczosClamped(const ResizePlan& plan, std::span<const ResizePlane> planes);)
 
 }  // namespace vorlinde

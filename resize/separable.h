@@ -123,10 +123,27 @@ inline void StoreResults(int16_t* dst, __m128 a, __m128 b) {
   StoreBytes(dst, _mm_packs_epi32(RoundSigned(a), RoundSigned(b)));
 }
 
-// The pass of all filters that calculate with floats. A Filter has
+// A filter that calculates with floats has
 //   kTaps, kWeights
 //   static __m128 Horizontal(const __m128 (&taps)[kTaps], const __m128 (&weights)[kWeights])
 //   static __m128 Vertical(the same)
+
+// The vertical half of a FloatPass. It stands alone because it does not depend on the samples of a pixel.
+template <class Filter, class Sample, size_t... kTap>
+void CombineFloats(const float* const (&taps)[Filter::kTaps], const float* rowWeights, Sample* dst, int64_t count,
+                   std::index_sequence<kTap...>) {
+  struct {
+    __m128 vectors[Filter::kWeights];
+  } weights;
+  for (int w = 0; w < Filter::kWeights; ++w) weights.vectors[w] = _mm_set1_ps(rowWeights[w]);
+  const auto combine = [weights](Sample* out, const auto*... tap) {
+    const __m128 low[] = {_mm_loadu_ps(tap)...}, high[] = {_mm_loadu_ps(tap + 4)...};
+    StoreResults(out, Filter::Vertical(low, weights.vectors), Filter::Vertical(high, weights.vectors));
+  };
+  MapRow<8>(count, combine, dst, taps[kTap]...);
+}
+
+// The pass of all filters that calculate with floats.
 template <class Filter, class Sample_, int kSamples_>
 class FloatPass {
  public:
@@ -165,7 +182,7 @@ class FloatPass {
   }
 
   void CombineRows(const float* const (&taps)[kTaps], const float* weights, Sample* dst, int64_t count) const {
-    CombineRows(taps, weights, dst, count, std::make_index_sequence<kTaps>());
+    CombineFloats<Filter>(taps, weights, dst, count, std::make_index_sequence<kTaps>());
   }
 
  protected:
@@ -209,20 +226,6 @@ class FloatPass {
       }
       _mm_store_ps(out + i * 4, Filter::Horizontal(taps, weights));
     }
-  }
-
-  template <size_t... kTap>
-  static void CombineRows(const float* const (&taps)[kTaps], const float* rowWeights, Sample* dst, int64_t count,
-                          std::index_sequence<kTap...>) {
-    struct {
-      __m128 vectors[kWeights];
-    } weights;
-    for (int w = 0; w < kWeights; ++w) weights.vectors[w] = _mm_set1_ps(rowWeights[w]);
-    const auto combine = [weights](Sample* out, const auto*... tap) {
-      const __m128 low[] = {_mm_loadu_ps(tap)...}, high[] = {_mm_loadu_ps(tap + 4)...};
-      StoreResults(out, Filter::Vertical(low, weights.vectors), Filter::Vertical(high, weights.vectors));
-    };
-    MapRow<8>(count, combine, dst, taps[kTap]...);
   }
 
   int64_t vectors_;  // in a work row

@@ -32,23 +32,28 @@ class LanczosClampedPass : public FloatPass<WeightedTaps<6>, Sample, kSamples> {
 
   void FilterRow(const Sample* row, float* out) const {
     Interior::FilterRow(row, out);
-    for (int64_t i = 0; i < leftEnd_; ++i) FilterEdgeColumn(row, i, out);
-    for (int64_t i = rightBegin_; i < columns_.count; ++i) FilterEdgeColumn(row, i, out);
+    FilterEdgeColumns(row, 0, leftEnd_, out);
+    FilterEdgeColumns(row, rightBegin_, columns_.count, out);
   }
 
  private:
-  void FilterEdgeColumn(const Sample* row, int64_t i, float* out) const {
-    const int32_t first = columns_.firstTap[i], last = columns_.srcLength - 1;
-    const float* weights = &columns_.weights[i * 6];
-    const bool left = first < 0;
-    const int begin = left ? 1 - first : 0, end = left ? 6 : last - first;  // the taps beside the edge pixel
-    float edgeWeight = 0;
-    for (int tap = left ? 0 : end; tap < (left ? begin : 6); ++tap) edgeWeight += weights[tap];
-    for (int s = 0; s < kSamples; ++s) {
-      const auto sample = [&](int64_t column) { return static_cast<float>(Load(row + column * kSamples + s)); };
-      float sum = sample(first + begin) * weights[begin];
-      for (int tap = begin + 1; tap < end; ++tap) sum += sample(first + tap) * weights[tap];
-      out[i * kSamples + s] = sum + sample(left ? 0 : last) * edgeWeight;
+  void FilterEdgeColumns(const Sample* row, int64_t beginColumn, int64_t endColumn, float* out) const {
+    const int32_t last = columns_.srcLength - 1;
+    for (int64_t i = beginColumn; i < endColumn; ++i) {
+      const int32_t first = columns_.firstTap[i];
+      const float* weights = &columns_.weights[i * 6];
+      const bool left = first < 0;
+      const int begin = left ? 1 - first : 0, end = left ? 6 : last - first;  // the taps beside the edge pixel
+      float edgeWeight = 0;
+      for (int tap = 0; tap < 6; ++tap) {
+        if (tap < begin || tap >= end) edgeWeight += weights[tap];
+      }
+      for (int s = 0; s < kSamples; ++s) {
+        const auto sample = [&](int64_t column) { return static_cast<float>(Load(row + column * kSamples + s)); };
+        float sum = sample(first + begin) * weights[begin];
+        for (int tap = begin + 1; tap < end; ++tap) sum += sample(first + tap) * weights[tap];
+        out[i * kSamples + s] = sum + sample(left ? 0 : last) * edgeWeight;
+      }
     }
   }
 
