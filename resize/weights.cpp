@@ -50,7 +50,7 @@ const float LanczosKernelSamples[304] = {
 
 namespace {
 
-// A kernel function in two pieces, over the distance 0 to 1 and 1 to 2 of a tap; beyond 2 it is zero.
+// A kernel function in two pieces, for taps less than 1 and less than 2 away; it is zero beyond, and 1 for NaN.
 template <class Inner, class Outer>
 void BuildCubicWeights(const float* fractions, int32_t count, float* weights, Inner inner, Outer outer) {
   for (int64_t i = 0; i < count; ++i) {
