@@ -7,8 +7,8 @@
 namespace vorlinde {
 
 VORLINDE_EACH_LEVEL(
-    // Multiplies three samples of each pixel by the fourth, its alpha. The destination may be the source. Steps may have
-    // either sign and are not checked.
+    // Multiplies three samples of each pixel by the fourth, its alpha. The destination may be the source. Steps may
+    // have either sign and are not checked.
     // Checks: null pointers, size.
     Status PremultiplyAlpha_U8C4(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
 

@@ -6,8 +6,8 @@
 
 namespace vorlinde {
 
-// Samples 0 to 2 of every pixel, where `vmin` is black and `vmax` is white; the straight part of the curve goes on below
-// black, the rest above white. Fourth samples are neither read nor written. The images may be one and the same.
+// Samples 0 to 2 of every pixel, where `vmin` is black and `vmax` is white; the straight part of the curve goes on
+// below black, the rest above white. Fourth samples are neither read nor written. The images may be one and the same.
 // Checks: range (BadGammaRange), null pointers, size, steps (they must be positive).
 Status LinearToBt709_F32C4x(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize size, float vmin,
                             float vmax);

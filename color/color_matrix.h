@@ -27,8 +27,8 @@ VORLINDE_EACH_LEVEL(
     Status ColorMatrix_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
                              const ColorMatrix3x4* matrix);
 
-    // Row kernels for float, uint8_t, uint16_t and int16_t samples; they check nothing. Integers are rounded the way the
-    // calling thread rounds.
+    // Row kernels for float, uint8_t, uint16_t and int16_t samples; they check nothing. Integers are rounded the way
+    // the calling thread rounds.
     // Pixels of kSamples samples, 3 or 4.
     template <int kSamples, class Sample>
     void ColorMatrixRow(const Sample* src, Sample* dst, int64_t pixels, const ColorMatrix3x4& matrix);

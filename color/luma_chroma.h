@@ -42,8 +42,8 @@ inline __m128i HighTwice(__m128i v) { return _mm_shufflehi_epi16(_mm_shufflelo_e
 
 // --- From luma and chroma to colours
 
-// red = luma * Y + redCr * Cr + offset, and so on. The luma weight is a multiple of 4; the chroma weights are divided by
-// cbFactor and crFactor.
+// red = luma * Y + redCr * Cr + offset, and so on. The luma weight is a multiple of 4; the chroma weights are divided
+// by cbFactor and crFactor.
 struct ToRgb {
   int luma, redCr, greenCb, greenCr, blueCb;
   int cbFactor, crFactor;

@@ -1,5 +1,5 @@
-// Pixels of three and four bytes as kernels see them: four pixels of four bytes in a vector. What a kernel puts into the
-// fourth byte of a pixel is ignored.
+// Pixels of three and four bytes as kernels see them: four pixels of four bytes in a vector. What a kernel puts into
+// the fourth byte of a pixel is ignored.
 #pragma once
 
 #ifndef CPU_LEVEL

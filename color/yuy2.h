@@ -10,7 +10,8 @@ namespace vorlinde {
 // and are not checked. Levels 1 to 4 use 16-bit products: a sample may differ from level 0 by one.
 // Checks: null pointers, size.
 VORLINDE_EACH_LEVEL(
-    // Images of B,G,R,A pixels, at least two pixels wide. The alpha of the source is ignored; `alpha` goes to all pixels.
+    // Images of B,G,R,A pixels, at least two pixels wide. The alpha of the source is ignored; `alpha` goes to all
+    // pixels.
     Status BgraToYuy2_U8C4(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
     Status Yuy2ToBgra_U8C4(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
                            uint8_t alpha);

@@ -1,5 +1,5 @@
-// A row of 4:2:2 has two bytes for each pixel: its luma, and the chroma byte that it keeps for itself and its neighbour.
-// So both sides of a conversion count pixels, and eight of them are one vector of 4:2:2.
+// A row of 4:2:2 has two bytes for each pixel: its luma, and the chroma byte that it keeps for itself and its
+// neighbour. So both sides of a conversion count pixels, and eight of them are one vector of 4:2:2.
 //
 // An odd last pixel is converted as a pair, with a partner that gives what it lacks: the pixel before it lends its Cr,
 // and the mean chroma of a pixel and itself is its own.
@@ -149,8 +149,8 @@ struct EncodeFast {
   }
 };
 
-// Converts an image. An odd last pixel takes the operation `lastPixel`, which is always the exact one; its partner stands
-// `toPartner` pixels before it.
+// Converts an image. An odd last pixel takes the operation `lastPixel`, which is always the exact one; its partner
+// stands `toPartner` pixels before it.
 template <int kMinWidth, class Operation, class LastPixel>
 Status Convert(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size, Operation operation,
                LastPixel lastPixel, int toPartner) {

@@ -19,16 +19,15 @@ VORLINDE_DISPATCH(AddImageScaled_U8C1InPlace);
 VORLINDE_DISPATCH(AddImageScaled_U8C4InPlace);
 
 // floor(sample * constant / 255), with the constant of the sample's channel.
-// Checks: null pointers, steps (must be positive), size.
-VORLINDE_EACH_LEVEL(Status MultiplyConstantNormalized_U8C1(const uint8_t* src, int32_t srcStep, uint8_t constant,
-                                                           uint8_t* dst, int32_t dstStep, ImageSize size);
-                    Status MultiplyConstantNormalized_U8C1InPlace(uint8_t constant, uint8_t* data, int32_t step,
-                                                                  ImageSize size);
-                    Status MultiplyConstantNormalized_U8C4(const uint8_t* src, int32_t srcStep,
-                                                           const uint8_t constants[4], uint8_t* dst, int32_t dstStep,
-                                                           ImageSize size);
-                    Status MultiplyConstantNormalized_U8C4InPlace(const uint8_t constants[4], uint8_t* data,
-                                                                  int32_t step, ImageSize size);)
+VORLINDE_EACH_LEVEL(
+    // Checks: null pointers, steps (must be positive), size.
+    Status MultiplyConstantNormalized_U8C1(const uint8_t* src, int32_t srcStep, uint8_t constant, uint8_t* dst,
+                                           int32_t dstStep, ImageSize size);
+    Status MultiplyConstantNormalized_U8C1InPlace(uint8_t constant, uint8_t* data, int32_t step, ImageSize size);
+    Status MultiplyConstantNormalized_U8C4(const uint8_t* src, int32_t srcStep, const uint8_t constants[4],
+                                           uint8_t* dst, int32_t dstStep, ImageSize size);
+    Status MultiplyConstantNormalized_U8C4InPlace(const uint8_t constants[4], uint8_t* data, int32_t step,
+                                                  ImageSize size);)
 VORLINDE_DISPATCH(MultiplyConstantNormalized_U8C1);
 VORLINDE_DISPATCH(MultiplyConstantNormalized_U8C1InPlace);
 VORLINDE_DISPATCH(MultiplyConstantNormalized_U8C4);

@@ -118,7 +118,8 @@ Status ScaleToU8_F32C4x(const float* src, int32_t srcStep, uint8_t* dst, int32_t
   return ScaleToU8<PixelType::C4x>(src, srcStep, dst, dstStep, size, min, max);
 }
 
-// The highest value of an unsigned type is a multiple of 255: 257 and 16843009 repeat a byte in all bytes of the sample.
+// The highest value of an unsigned type is a multiple of 255: 257 and 16843009 repeat a byte in all bytes of the
+// sample.
 template <class Dst>
 void ScaleRowFromU8(const uint8_t* src, Dst* dst, int64_t count) {
   using Unsigned = std::make_unsigned_t<Dst>;

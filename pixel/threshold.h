@@ -29,8 +29,8 @@ VORLINDE_EACH_LEVEL(
                                             const float values[4]);
 
     // The kernels behind them check nothing. They exist for uint8_t, int16_t and float samples, in pixels of 1 and 3
-    // samples and of 4 that keep their fourth; ThresholdValueKernel also in plain pixels of 4. All arrays hold one entry
-    // for each sample that changes.
+    // samples and of 4 that keep their fourth; ThresholdValueKernel also in plain pixels of 4. All arrays hold one
+    // entry for each sample that changes.
 
     // Samples beyond the threshold become the threshold. A NaN sample does, too.
     template <class T, int kSamples, bool kKeepsFourth = false>

@@ -167,8 +167,8 @@ Status ResizeAreaAverage(const AreaPlan& plan, const ResizeFormat& format, std::
         return AverageAreas<Sample, uint16_t>(plan, format, planes, averageFew);
       }
     }
-    // Sums of whole samples have to be exact. With shares, each addition errs by up to 2^-24 of what is summed up so far,
-    // half of the sum on average; together that has to be less than half a unit of the mean.
+    // Sums of whole samples have to be exact. With shares, each addition errs by up to 2^-24 of what is summed up so
+    // far, half of the sum on average; together that has to be less than half a unit of the mean.
     const double summands = area > 0 ? area : plan.xRatio + plan.yRatio + 8;
     if (summands * std::numeric_limits<Sample>::max() > 1 << 24)
       return AverageAreas<Sample, double>(plan, format, planes, average);

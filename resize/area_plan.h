@@ -10,8 +10,8 @@
 
 namespace vorlinde {
 
-// The source columns that a destination column covers, or the rows that a row covers: whole ones, perhaps a share of the
-// one before them, and perhaps a share of the one behind them. A share of 0 is none.
+// The source columns that a destination column covers, or the rows that a row covers: whole ones, perhaps a share of
+// the one before them, and perhaps a share of the one behind them. A share of 0 is none.
 struct AreaSpan {
   int32_t begin;
   int32_t whole;
@@ -48,8 +48,8 @@ struct AreaPlan {
   int64_t SrcWidth() const { return columns[dstSize.width - 1].end(); }
   // The pixels of an area if all areas are made of the same number of whole columns and rows, otherwise 0.
   double WholeArea() const;
-  // True if scaling the sum of `area` bytes gives their mean with every half rounded up. Where the scale is not exact, a
-  // half may come out just below.
+  // True if scaling the sum of `area` bytes gives their mean with every half rounded up. Where the scale is not exact,
+  // a half may come out just below.
   bool RoundsHalvesUp(int area) const;
 };
 

@@ -18,8 +18,8 @@ struct LinearFloat {
   }
 };
 
-// Work rows of 8-bit images hold 64 times the sample and 32 more, so that halves of the final result go up. With w as the
-// part of the far tap, lanes hold -4 w, and near (16384 - w) + far w becomes 16384 near - w (near - far).
+// Work rows of 8-bit images hold 64 times the sample and 32 more, so that halves of the final result go up. With w as
+// the part of the far tap, lanes hold -4 w, and near (16384 - w) + far w becomes 16384 near - w (near - far).
 struct Linear8 {
   static int16_t Weight(int part) { return static_cast<int16_t>(-4 * part); }
 

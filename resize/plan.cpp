@@ -1,5 +1,5 @@
-// A destination column lies at a source position s, a sum of steps from the first column on. Its index is floor(s), with
-// 1e-7 against rounding errors, and its fraction is what s lies behind the index.
+// A destination column lies at a source position s, a sum of steps from the first column on. Its index is floor(s),
+// with 1e-7 against rounding errors, and its fraction is what s lies behind the index.
 #include "resize/plan.h"
 
 #include <algorithm>
@@ -46,8 +46,8 @@ Status PlacePositions(const AxisRequest& axis, bool nearest, ResizeCoordinateMod
   return Status::Ok;
 }
 
-// The cubic through four samples at -1, 0, 1 and 2 has the value A + k1 D1 + k2 D2 + k3 D3 at t, with A the first sample
-// and D1 to D3 the forward differences there.
+// The cubic through four samples at -1, 0, 1 and 2 has the value A + k1 D1 + k2 D2 + k3 D3 at t, with A the first
+// sample and D1 to D3 the forward differences there.
 void CubicNewtonWeights(float t, float weights[3]) {
   weights[0] = 1 + t;
   weights[1] = t * weights[0] * 0.5f;

@@ -125,8 +125,8 @@ TEST(AreaAverage, AddsInOrder) {
 }
 
 TEST(AreaAverage, RoundsHalvesUp) {
-  // Sums of whole areas, most of them an odd multiple of half the area. The product of 1 / 15 and 1 / 6 is a little less
-  // than 1 / 90, and leaves its half below. Three pixels are too few for 16-bit sums.
+  // Sums of whole areas, most of them an odd multiple of half the area. The product of 1 / 15 and 1 / 6 is a little
+  // less than 1 / 90, and leaves its half below. Three pixels are too few for 16-bit sums.
   const struct {
     int columns, rows, sum, mean;
   } cases[] = {{2, 2, 2, 1}, {2, 2, 10, 3},     {2, 2, 7, 2},   {2, 1, 3, 2},

@@ -28,7 +28,7 @@ std::vector<float> Weights(BuildWeights build, float fraction) {
 }
 
 // The two-parameter family of cubics that the B-spline, Catmull-Rom and the one between them belong to.
-double MitchellNetravali(double b, double c, double x) {
+double CubicKernel(double b, double c, double x) {
   x = std::abs(x);
   if (x < 1) return ((12 - 9 * b - 6 * c) * x * x * x + (-18 + 12 * b + 6 * c) * x * x + 6 - 2 * b) / 6;
   if (x < 2) {
@@ -55,9 +55,9 @@ TEST(Weights, CubicsFollowTheirKernels) {
     for (int tap = 0; tap < 4; ++tap) {
       const double distance = tap - 1 - t;
       EXPECT_NEAR(lagrange[tap], Lagrange(tap - 1, t), 1e-7) << t;
-      EXPECT_NEAR(spline[tap], MitchellNetravali(1, 0, distance), 1e-7) << t;
-      EXPECT_NEAR(catmullRom[tap], MitchellNetravali(0, 0.5, distance), 1e-7) << t;
-      EXPECT_NEAR(between[tap], MitchellNetravali(0.5, 0.3, distance), 1e-7) << t;
+      EXPECT_NEAR(spline[tap], CubicKernel(1, 0, distance), 1e-7) << t;
+      EXPECT_NEAR(catmullRom[tap], CubicKernel(0, 0.5, distance), 1e-7) << t;
+      EXPECT_NEAR(between[tap], CubicKernel(0.5, 0.3, distance), 1e-7) << t;
     }
   }
 }
@@ -130,8 +130,8 @@ T RoundTo(float sum) {
       std::clamp<double>(std::trunc(shifted), std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
 }
 
-// One sample of a source row, filtered for column i. The weights of taps on or beyond an edge that is exceeded are added
-// up, and that edge pixel comes last.
+// One sample of a source row, filtered for column i. The weights of taps on or beyond an edge that is exceeded are
+// added up, and that edge pixel comes last.
 template <class T>
 float FilterColumn(const TestImage<T>& src, int y, int sample, const ResizeAxis& columns, int i, int taps) {
   const int first = columns.firstTap[i], edge = first < 0 ? 0 : columns.srcLength - 1;

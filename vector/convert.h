@@ -11,8 +11,8 @@ enum class RoundingMode : int32_t {
   NearestAway = 2,  // ties away from zero; every other value means this, too
 };
 
-// Conversions to integers multiply by 2^-scaleFactor first, saturate, and make 0 of a NaN. A multiplier that is too large
-// for the source type is infinite.
+// Conversions to integers multiply by 2^-scaleFactor first, saturate, and make 0 of a NaN. A multiplier that is too
+// large for the source type is infinite.
 VORLINDE_EACH_LEVEL(
     // Checks: null pointers, count.
     Status VecConvertToF32_U16(const uint16_t* src, float* dst, int32_t count);

@@ -56,8 +56,9 @@ template <class Src, class Dst, class Convert>
   MapRow<kBlock>(count, convertBlock, dst, src);
 }
 
-// v * 2^-scaleFactor as an integer, or the nearest one that the type has, and 0 for NaN. NearestEven needs a thread that
-// rounds to nearest. NearestAway adds a half and drops the fraction; the sum itself may round up to the next integer.
+// v * 2^-scaleFactor as an integer, or the nearest one that the type has, and 0 for NaN. NearestEven needs a thread
+// that rounds to nearest. NearestAway adds a half and drops the fraction; the sum itself may round up to the next
+// integer.
 template <RoundingMode kMode, class Integer, class Float>
 class ToInteger {
  public:

@@ -9,11 +9,12 @@ namespace vorlinde {
 
 // The exact root / 2^scaleFactor, rounded to nearest with ties to even, then saturated. Any factor will do. Negative
 // elements give 0; the functions that return a flag return 1 if there was one, else 0.
-VORLINDE_EACH_LEVEL(int32_t VecSqrtKernel_S16(const int16_t* src, int16_t* dst, int64_t count, int32_t scaleFactor);
-                    void VecSqrtKernel_U16(const uint16_t* src, uint16_t* dst, int64_t count, int32_t scaleFactor);
-                    int32_t VecSqrtKernel_S32S16(const int32_t* src, int16_t* dst, int64_t count, int32_t scaleFactor);
-                    int32_t VecSqrtKernel_S64S16(const int64_t* src, int16_t* dst, int64_t count, int32_t scaleFactor);
-                    int32_t VecSqrtKernel_S64(const int64_t* src, int64_t* dst, int64_t count, int32_t scaleFactor);)
+VORLINDE_EACH_LEVEL(  //
+    int32_t VecSqrtKernel_S16(const int16_t* src, int16_t* dst, int64_t count, int32_t scaleFactor);
+    void VecSqrtKernel_U16(const uint16_t* src, uint16_t* dst, int64_t count, int32_t scaleFactor);
+    int32_t VecSqrtKernel_S32S16(const int32_t* src, int16_t* dst, int64_t count, int32_t scaleFactor);
+    int32_t VecSqrtKernel_S64S16(const int64_t* src, int16_t* dst, int64_t count, int32_t scaleFactor);
+    int32_t VecSqrtKernel_S64(const int64_t* src, int64_t* dst, int64_t count, int32_t scaleFactor);)
 VORLINDE_DISPATCH(VecSqrtKernel_S16);
 VORLINDE_DISPATCH(VecSqrtKernel_U16);
 VORLINDE_DISPATCH(VecSqrtKernel_S32S16);
@@ -31,7 +32,8 @@ VORLINDE_DISPATCH(VecSqrtScaledKernel_S16c);
 inline constexpr auto VecSqrtScaledStableKernel_S16c = VecSqrtScaledKernel_S16c;
 
 // dst = table[src]
-VORLINDE_EACH_LEVEL(void VecLookupKernel_U8(const uint8_t* src, uint8_t* dst, int64_t count, const uint8_t table[256]);)
+VORLINDE_EACH_LEVEL(  //
+    void VecLookupKernel_U8(const uint8_t* src, uint8_t* dst, int64_t count, const uint8_t table[256]);)
 VORLINDE_DISPATCH(VecLookupKernel_U8);
 
 }  // namespace vorlinde

@@ -23,8 +23,9 @@ VORLINDE_DISPATCH(VecSqrtKernel_F64);
 
 // The principal root: its real part is not negative, and its imaginary part has the sign of the element's, where zeros
 // of both signs count as positive.
-VORLINDE_EACH_LEVEL(void VecSqrtKernel_F32c(const F32c* src, F32c* dst, int64_t count);
-                    void VecSqrtKernel_F64c(const F64c* src, F64c* dst, int64_t count);)
+VORLINDE_EACH_LEVEL(  //
+    void VecSqrtKernel_F32c(const F32c* src, F32c* dst, int64_t count);
+    void VecSqrtKernel_F64c(const F64c* src, F64c* dst, int64_t count);)
 VORLINDE_DISPATCH(VecSqrtKernel_F32c);
 VORLINDE_DISPATCH(VecSqrtKernel_F64c);
 
