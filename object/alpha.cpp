@@ -159,7 +159,8 @@ bool Unpremultiply(const ImageView& src, const ImageView& dst) {
 }
 
 bool ComposeOver(const ImageView& foreground, const ImageView& background, const ImageView& dst, bool premultiplied) {
-  if (std::min({foreground.bytesPerPixel, background.bytesPerPixel, dst.bytesPerPixel}) <= 0) return false;
+  const int pixelBytes = foreground.format == PixelFormat::BgraU8 || foreground.format == PixelFormat::ArgbU8 ? 4 : 16;
+  if (std::min({foreground.bytesPerPixel, background.bytesPerPixel, dst.bytesPerPixel}) < pixelBytes) return false;
   switch (foreground.format) {
     case PixelFormat::BgraF32:
     case PixelFormat::RgbaF32:

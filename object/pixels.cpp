@@ -20,6 +20,10 @@ bool HasFloatPixels(const ImageView& image) {
 
 bool IsChannel(int32_t channel) { return channel >= 0 && channel < 4; }
 
+int64_t RowBytes(const ImageView& image) {
+  return std::max<int64_t>(image.width, 0) * std::max(image.bytesPerPixel, 0);
+}
+
 // Either image has one sample per pixel or four, but not both have one. Four-sample images are handed to the primitives
 // from the chosen sample on.
 template <class Sample>
@@ -81,7 +85,7 @@ bool ResizePixels(const ImageDescriptor& src, const ImageDescriptor& dst, int32_
 }
 
 bool FlipVertical(const ImageView& image) {
-  const int64_t rowBytes = int64_t{image.width} * image.bytesPerPixel;
+  const int64_t rowBytes = RowBytes(image);
   if (image.data == nullptr || rowBytes <= 0 || image.height < 2) return true;
   if (image.step < rowBytes) return false;
   const Rows rows{image.data, image.step};
@@ -92,7 +96,7 @@ bool FlipVertical(const ImageView& image) {
 }
 
 bool CopyFlipVertical(const ImageView& src, const ImageView& dst) {
-  const int64_t rowBytes = std::min(int64_t{src.width} * src.bytesPerPixel, int64_t{dst.width} * dst.bytesPerPixel);
+  const int64_t rowBytes = std::min(RowBytes(src), RowBytes(dst));
   const int64_t height = std::min(src.height, dst.height);
   if (AnyNull(src.data, dst.data) || rowBytes <= 0 || height <= 0) return true;
   if (dst.height > 1 && dst.step < rowBytes) return false;
