@@ -1,5 +1,7 @@
 // Colours times alpha, colours divided by alpha, and one image over another. In B,G,R,A and R,G,B,A pixels alpha is
 // sample 3, in A,R,G,B pixels sample 0.
+#include <array>
+
 #include "alpha/compose.h"
 #include "alpha/premultiply.h"
 #include "object/operations.h"
@@ -100,27 +102,41 @@ bool ComposeArgbBytes(const ImageView& foreground, const ImageView& background, 
 
 // --- Bytes in either order
 
-// Colours become min(255, floor(colour * 255 / alpha)), or 0 where alpha is 0. One division serves a pixel: the quotient
-// 255 / alpha is rounded, but its product with the colour comes closer to floor's next step than 1/255 only if it is
-// meant to reach it.
+// What the samples of a pixel are multiplied with to divide its colours by its alpha: whole + rest / 65536 is 255 / alpha,
+// rounded up. A byte times the error is too small to matter.
+struct Reciprocal {
+  uint16_t whole[4], rest[4];
+};
+
+// One for each alpha, which itself is multiplied by 1; colours without alpha become 0.
+template <int kAlpha>
+constexpr std::array<Reciprocal, 256> kReciprocals = [] {
+  std::array<Reciprocal, 256> table{};
+  for (int alpha = 0; alpha < 256; ++alpha) {
+    for (int s = 0; s < 4 && alpha > 0; ++s) {
+      table[alpha].whole[s] = 255 / alpha;
+      table[alpha].rest[s] = (255 % alpha * 65536 + alpha - 1) / alpha;
+    }
+    table[alpha].whole[kAlpha] = 1;
+    table[alpha].rest[kAlpha] = 0;
+  }
+  return table;
+}();
+
 template <int kAlpha>
 bool UnpremultiplyBytes(const ImageView& src, const ImageView& dst) {
   const auto unpremultiply = [](uint8_t* out, const uint8_t* in) {
-    const __m128i pixels = LoadBytes(in), zero = _mm_setzero_si128();
-    const __m128i alphaMask = _mm_set1_epi32(0xFFu << 8 * kAlpha);
-    const __m128i alpha = _mm_srli_epi32(_mm_and_si128(pixels, alphaMask), 8 * kAlpha);
-    const __m128 factors = AllFloats(255) / _mm_cvtepi32_ps(alpha);
-
-    // An infinite factor gives the smallest integer, which is packed as 0.
-    const auto divide = [](__m128i pixel, __m128 factor) {
-      return _mm_cvttps_epi32(_mm_cvtepi32_ps(pixel) * factor + AllFloats(1 / 512.0f));
+    const auto divide = [](__m128i two, const uint8_t* pixels) {
+      const __m128i first = LoadBytes(&kReciprocals<kAlpha>[pixels[kAlpha]]),
+                    second = LoadBytes(&kReciprocals<kAlpha>[pixels[4 + kAlpha]]);
+      const __m128i quotients = _mm_add_epi16(_mm_mullo_epi16(two, _mm_unpacklo_epi64(first, second)),
+                                              _mm_mulhi_epu16(two, _mm_unpackhi_epi64(first, second)));
+      // Limited to 255: the sum with 0xFF00 saturates, and its low byte counts.
+      return _mm_and_si128(_mm_adds_epu16(quotients, _mm_set1_epi16(-0x100)), _mm_set1_epi16(0xFF));
     };
-    const __m128i low = _mm_unpacklo_epi8(pixels, zero), high = _mm_unpackhi_epi8(pixels, zero);
-    const __m128i first = _mm_packs_epi32(divide(_mm_unpacklo_epi16(low, zero), AlphaOf<0>(factors)),
-                                          divide(_mm_unpackhi_epi16(low, zero), AlphaOf<1>(factors)));
-    const __m128i second = _mm_packs_epi32(divide(_mm_unpacklo_epi16(high, zero), AlphaOf<2>(factors)),
-                                           divide(_mm_unpackhi_epi16(high, zero), AlphaOf<3>(factors)));
-    StoreBytes(out, Select(alphaMask, pixels, _mm_packus_epi16(first, second)));
+    const __m128i pixels = LoadBytes(in), zero = _mm_setzero_si128();
+    StoreBytes(out, _mm_packus_epi16(divide(_mm_unpacklo_epi8(pixels, zero), in),
+                                     divide(_mm_unpackhi_epi8(pixels, zero), in + 8)));
   };
   return MapPixels<16, uint8_t, uint8_t>(4, unpremultiply, dst, src);
 }

@@ -1,29 +1,56 @@
-// Packed 4:2:2 to B,G,R,A and back, with alpha in an image of its own. Every sample stands for a few fixed-point numbers
-// in a table, and a conversion is a sum of them. Each direction builds its tables when it is first used.
+// Packed 4:2:2 to B,G,R,A and back, with alpha in an image of its own. Every sample stands for a vector of fixed-point
+// numbers: its share of each sample of the result. So a conversion is a sum of vectors from tables, and each direction
+// builds its tables when it is first used.
 #include <atomic>
 
 #include "object/operations.h"
+#include "object/pixel_loop.h"
 #include "object/platform.h"
 
 namespace vorlinde {
 namespace {
 
-// The tables' numbers have 20 fractional bits.
-constexpr double kOne = 1 << 20;
-int32_t Round(int32_t fixed) { return (fixed + (1 << 19)) >> 20; }
+// Four numbers with 20 fractional bits for each value of a sample.
+struct ShareTable {
+  alignas(16) int32_t shares[256][4];
 
-uint8_t Saturate(int32_t value) { return static_cast<uint8_t>(std::clamp(value, 0, 255)); }
+  __m128i operator[](uint8_t value) const { return LoadBytes(shares[value]); }
 
-// What one colour of a pixel adds to Y, Cb and Cr, or takes away from them.
-struct YuvParts {
-  int32_t y, cb, cr;
+  // The shares are proportional to the distance of a value from `zero`.
+  void Build(int zero, double a, double b, double c, double d) {
+    for (int value = 0; value < 256; ++value) {
+      int s = 0;
+      for (const double factor : {a, b, c, d}) {
+        shares[value][s++] = static_cast<int32_t>((value - zero) * factor * (1 << 20));
+      }
+    }
+  }
 };
+
+__m128i Round(__m128i sum) { return _mm_srai_epi32(_mm_add_epi32(sum, _mm_set1_epi32(1 << 19)), 20); }
+
+// Shares of Y, Cb, Y and Cr: the order of a packed pair.
 struct YuvEncodeTables {
-  YuvParts red[256], green[256], blue[256];
-  int32_t darkest;  // the luma of black
+  ShareTable red, green, blue;
+  int32_t darkest;  // the Y of black
+
+  void Build(const double (&redShares)[3], const double (&greenShares)[3], const double (&blueShares)[3]) {
+    const auto build = [](ShareTable& table, const double(&s)[3]) { table.Build(0, s[0], s[1], s[0], s[2]); };
+    build(red, redShares);
+    build(green, greenShares);
+    build(blue, blueShares);
+  }
 };
+
+// Shares of B, G and R.
 struct YuvDecodeTables {
-  int32_t luma[256], crToRed[256], cbToGreen[256], crToGreen[256], cbToBlue[256];
+  ShareTable luma, cb, cr;
+
+  void Build(int black, double lumaFactor, double crToRed, double cbToGreen, double crToGreen, double cbToBlue) {
+    luma.Build(black, lumaFactor, lumaFactor, lumaFactor, 0);
+    cb.Build(128, cbToBlue, -cbToGreen, 0, 0);
+    cr.Build(128, 0, -crToGreen, crToRed, 0);
+  }
 };
 
 // For BT.601 and BT.709.
@@ -31,35 +58,14 @@ YuvEncodeTables encodeTables[2];
 YuvDecodeTables decodeTables[2];
 
 void BuildYuvTables() {
-  const auto build = [](YuvParts(&table)[256], double y, double cb, double cr) {
-    for (int i = 0; i < 256; ++i) {
-      table[i] = {static_cast<int32_t>(i * y * kOne), static_cast<int32_t>(i * cb * kOne),
-                  static_cast<int32_t>(i * cr * kOne)};
-    }
-  };
-  build(encodeTables[0].red, 0.257, 0.148, 0.439);
-  build(encodeTables[0].green, 0.504, 0.291, 0.368);
-  build(encodeTables[0].blue, 0.098, 0.439, 0.071);
+  encodeTables[0].Build({0.257, -0.148, 0.439}, {0.504, -0.291, -0.368}, {0.098, 0.439, -0.071});
   encodeTables[0].darkest = 16;
-  build(encodeTables[1].red, 0.213, 0.117, 0.511);
-  build(encodeTables[1].green, 0.715, 0.394, 0.464);
-  build(encodeTables[1].blue, 0.072, 0.511, 0.047);
+  encodeTables[1].Build({0.213, -0.117, 0.511}, {0.715, -0.394, -0.464}, {0.072, 0.511, -0.047});
 }
 
 void BuildYuvDecodeTables() {
-  const auto build = [](int32_t(&table)[256], int zero, double factor) {
-    for (int i = 0; i < 256; ++i) table[i] = static_cast<int32_t>((i - zero) * factor * kOne);
-  };
-  build(decodeTables[0].luma, 16, 255.0 / 219);
-  build(decodeTables[0].crToRed, 128, 1.402 * 255 / 224);
-  build(decodeTables[0].cbToGreen, 128, 0.344 * 255 / 224);
-  build(decodeTables[0].crToGreen, 128, 0.714 * 255 / 224);
-  build(decodeTables[0].cbToBlue, 128, 1.772 * 255 / 224);
-  build(decodeTables[1].luma, 0, 1);
-  build(decodeTables[1].crToRed, 128, 1.5401);
-  build(decodeTables[1].cbToGreen, 128, 0.1829);
-  build(decodeTables[1].crToGreen, 128, 0.4588);
-  build(decodeTables[1].cbToBlue, 128, 1.8160);
+  decodeTables[0].Build(16, 255.0 / 219, 1.402 * 255 / 224, 0.344 * 255 / 224, 0.714 * 255 / 224, 1.772 * 255 / 224);
+  decodeTables[1].Build(0, 1, 1.5401, 0.1829, 0.4588, 1.8160);
 }
 
 template <void (*kBuild)()>
@@ -78,24 +84,27 @@ uint16_t EncodeAlpha(uint8_t alpha) { return static_cast<uint16_t>(alpha * 4096 
 uint8_t DecodeAlpha(uint16_t alpha) { return static_cast<uint8_t>((alpha * 255 + 2048) >> 12); }
 constexpr uint16_t kLargestAlpha = 4097;
 
-YuvParts Encode(const YuvEncodeTables& tables, const uint8_t* pixel) {
-  const YuvParts &b = tables.blue[pixel[0]], &g = tables.green[pixel[1]], &r = tables.red[pixel[2]];
-  return {Round(r.y + g.y + b.y) + tables.darkest, Round(b.cb - g.cb - r.cb) + 128, Round(r.cr - g.cr - b.cr) + 128};
-}
-
+// Two pixels become Y0, Cb, Y1, Cr; the chroma of each is rounded before their mean is.
 void EncodePair(const YuvEncodeTables& tables, const uint8_t* pixels, uint8_t* yuy2) {
-  const YuvParts first = Encode(tables, pixels), second = Encode(tables, pixels + 4);
-  yuy2[0] = static_cast<uint8_t>(first.y);
-  yuy2[1] = Saturate((first.cb + second.cb) >> 1);
-  yuy2[2] = static_cast<uint8_t>(second.y);
-  yuy2[3] = Saturate((first.cr + second.cr) >> 1);
+  const __m128i offsets = _mm_setr_epi32(tables.darkest, 128, tables.darkest, 128);
+  const auto encode = [&](const uint8_t* pixel) {
+    const __m128i sum =
+        _mm_add_epi32(_mm_add_epi32(tables.blue[pixel[0]], tables.green[pixel[1]]), tables.red[pixel[2]]);
+    return _mm_add_epi32(Round(sum), offsets);
+  };
+  const __m128i first = encode(pixels), second = encode(pixels + 4);
+  const __m128i mean = _mm_srai_epi32(_mm_add_epi32(first, second), 1);
+  const __m128i lumas = Select(LaneMask(0), first, second), isLuma = _mm_setr_epi32(-1, 0, -1, 0);
+  const __m128i pair = _mm_packs_epi32(Select(isLuma, lumas, mean), _mm_setzero_si128());
+  Store(reinterpret_cast<int32_t*>(yuy2), _mm_cvtsi128_si32(_mm_packus_epi16(pair, pair)));
 }
 
-void Decode(const YuvDecodeTables& tables, uint8_t luma, uint8_t cb, uint8_t cr, uint8_t* pixel) {
-  const int32_t y = tables.luma[luma];
-  pixel[0] = Saturate(Round(y + tables.cbToBlue[cb]));
-  pixel[1] = Saturate(Round(y - tables.cbToGreen[cb] - tables.crToGreen[cr]));
-  pixel[2] = Saturate(Round(y + tables.crToRed[cr]));
+// The colours of two pixels; their alpha becomes 0.
+void DecodePair(const YuvDecodeTables& tables, const uint8_t* yuy2, uint8_t* pixels) {
+  const __m128i chroma = _mm_add_epi32(tables.cb[yuy2[1]], tables.cr[yuy2[3]]);
+  const __m128i pair = _mm_packs_epi32(Round(_mm_add_epi32(tables.luma[yuy2[0]], chroma)),
+                                       Round(_mm_add_epi32(tables.luma[yuy2[2]], chroma)));
+  _mm_storel_epi64(reinterpret_cast<__m128i*>(pixels), _mm_packus_epi16(pair, pair));
 }
 
 // The 4:2:2 image, the B,G,R,A image and, if there is one, that of alpha fit together.
@@ -139,16 +148,11 @@ bool Yuy2AlphaToBgra(const ImageView& src, const std::optional<ImageView>& alpha
     const uint8_t* yuy2 = Rows{src.data, src.step}[y];
     uint8_t* pixels = Rows{dst.data, dst.step}[y];
     const auto* alphas = alpha ? reinterpret_cast<uint16_t*>(Rows{alpha->data, alpha->step}[y]) : nullptr;
+    for (int64_t x = 0; x < size.width; x += 2) DecodePair(tables, yuy2 + 2 * x, pixels + 4 * x);
     for (int64_t x = 0; x < size.width; ++x) {
-      const uint8_t* pair = yuy2 + x / 2 * 4;
-      uint8_t* pixel = pixels + 4 * x;
-      const uint16_t a = alphas == nullptr ? 4096 : Load(alphas + x);
-      if (a > kLargestAlpha) {  // not an alpha: black
-        Store(reinterpret_cast<uint32_t*>(pixel), 0xFF000000);
-      } else {
-        Decode(tables, pair[x % 2 * 2], pair[1], pair[3], pixel);
-        pixel[3] = DecodeAlpha(a);
-      }
+      const uint16_t value = alphas == nullptr ? 4096 : Load(alphas + x);
+      pixels[4 * x + 3] = DecodeAlpha(value);
+      if (value > kLargestAlpha) Store(reinterpret_cast<uint32_t*>(pixels + 4 * x), 0xFF000000);  // black
     }
   }
   return true;

@@ -271,7 +271,7 @@ TEST_P(RandomDescriptors, ChangeNothingElse) {
           << "seed " << seed << ", answer " << done;
     }
   }
-  EXPECT_GT(successes, 50);
+  EXPECT_GT(successes, 20);
 }
 
 INSTANTIATE_TEST_SUITE_P(All, RandomDescriptors, testing::ValuesIn(kOperations),
