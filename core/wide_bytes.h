@@ -22,12 +22,12 @@ struct WideBytes {
 
 inline WideBytes AllBytes(uint8_t value) { return {_mm_set1_epi16(value), _mm_set1_epi16(value)}; }
 
-// floor(x * y / 255), which is (x * y + 1) * 257 >> 16 for all bytes.
+// floor(x / 255) of 16-bit numbers, which is (x + 1) * 257 >> 16 below 65535.
+inline __m128i Div255(__m128i x) { return _mm_mulhi_epu16(_mm_add_epi16(x, _mm_set1_epi16(1)), _mm_set1_epi16(257)); }
+
+// floor(x * y / 255)
 inline WideBytes MulDiv255(WideBytes x, WideBytes y) {
-  const auto divide = [](__m128i product) {
-    return _mm_mulhi_epu16(_mm_add_epi16(product, _mm_set1_epi16(1)), _mm_set1_epi16(257));
-  };
-  return {divide(_mm_mullo_epi16(x.even, y.even)), divide(_mm_mullo_epi16(x.odd, y.odd))};
+  return {Div255(_mm_mullo_epi16(x.even, y.even)), Div255(_mm_mullo_epi16(x.odd, y.odd))};
 }
 
 }  // namespace vorlinde::LEVEL
