@@ -4,11 +4,16 @@
 
 #include "alpha/compose.h"
 #include "alpha/premultiply.h"
+#include "core/wide_bytes.h"
 #include "object/operations.h"
 #include "object/pixel_loop.h"
 
 namespace vorlinde {
 namespace {
+
+using LEVEL::Div255;
+using LEVEL::MulDiv255;
+using LEVEL::WideBytes;
 
 // --- Floats: a vector is a pixel.
 
@@ -57,53 +62,55 @@ bool ComposeFloats(const ImageView& foreground, const ImageView& background, con
                        : MapPixels<4, float, float>(4, over, dst, foreground, background);
 }
 
-// --- A,R,G,B bytes: as 16-bit integers, a vector is two pixels.
+// --- A,R,G,B bytes
 
-// Calls operation(pixels...) for each half of four pixels.
-template <class Operation, class... Src>
-void OnHalves(Operation operation, uint8_t* dst, const Src*... src) {
-  const __m128i zero = _mm_setzero_si128();
-  StoreBytes(dst, _mm_packus_epi16(operation(_mm_unpacklo_epi8(LoadBytes(src), zero)...),
-                                   operation(_mm_unpackhi_epi8(LoadBytes(src), zero)...)));
+// Alpha, at every sample of its pixel.
+WideBytes AlphaOf(__m128i pixels) {
+  const __m128i alphaAndGreen = WideBytes(pixels).even;
+  const __m128i alpha = _mm_shufflehi_epi16(_mm_shufflelo_epi16(alphaAndGreen, 0xA0), 0xA0);
+  return {alpha, alpha};
 }
 
-__m128i AlphaOf(__m128i pixels) { return _mm_shufflehi_epi16(_mm_shufflelo_epi16(pixels, 0), 0); }
-
 // The pixels with an alpha of 255.
-__m128i Opaque(__m128i pixels) { return _mm_or_si128(pixels, _mm_set1_epi64x(255)); }
-
-// floor(x * y / 255); x * y has to fit in 16 bits.
-__m128i DivideBy255(__m128i x) { return _mm_srli_epi16(_mm_mulhi_epu16(x, _mm_set1_epi16(int16_t(0x8081))), 7); }
+WideBytes Opaque(WideBytes pixels) { return {_mm_or_si128(pixels.even, _mm_set1_epi32(0xFF)), pixels.odd}; }
 
 bool PremultiplyArgbBytes(const ImageView& image) {
-  const auto premultiply = [](__m128i pixels) { return DivideBy255(_mm_mullo_epi16(pixels, Opaque(AlphaOf(pixels)))); };
-  return MapPixels<16, uint8_t, uint8_t>(
-      4, [=](uint8_t* dst, const uint8_t* src) { OnHalves(premultiply, dst, src); }, image, image);
+  const auto premultiply = [](uint8_t* dst, const uint8_t* src) {
+    const __m128i pixels = LoadBytes(src);
+    StoreBytes(dst, MulDiv255(pixels, Opaque(AlphaOf(pixels))));
+  };
+  return MapPixels<16, uint8_t, uint8_t>(4, premultiply, image, image);
 }
 
 bool ComposeArgbBytes(const ImageView& foreground, const ImageView& background, const ImageView& dst,
                       bool premultiplied) {
-  // What the foreground lets through of 255, times x.
-  const auto behind = [](__m128i alpha, __m128i x) {
-    return DivideBy255(_mm_mullo_epi16(_mm_sub_epi16(_mm_set1_epi16(255), alpha), x));
+  // The alpha that the foreground leaves free.
+  const auto freeOf = [](WideBytes alpha) {
+    const __m128i all = _mm_set1_epi16(0xFF);
+    return WideBytes(_mm_xor_si128(alpha.even, all), _mm_xor_si128(alpha.odd, all));
   };
-  const auto overPremultiplied = [=](__m128i f, __m128i b) { return _mm_add_epi16(behind(AlphaOf(f), b), f); };
-  const auto over = [=](__m128i f, __m128i b) {
-    const __m128i alpha = AlphaOf(f), visible = behind(alpha, AlphaOf(b));
-    return DivideBy255(_mm_add_epi16(_mm_mullo_epi16(f, Opaque(alpha)), _mm_mullo_epi16(Opaque(b), visible)));
+  const auto overPremultiplied = [=](uint8_t* out, const uint8_t* front, const uint8_t* back) {
+    const __m128i f = LoadBytes(front);
+    StoreBytes(out, _mm_adds_epu8(f, MulDiv255(LoadBytes(back), freeOf(AlphaOf(f)))));
   };
-  const auto compose = [&](auto operation) {
-    return MapPixels<16, uint8_t, uint8_t>(
-        4, [=](uint8_t* out, const uint8_t* f, const uint8_t* b) { OnHalves(operation, out, f, b); }, dst, foreground,
-        background);
+  // Only the sum of both products is divided, so it is rounded once.
+  const auto over = [=](uint8_t* out, const uint8_t* front, const uint8_t* back) {
+    const WideBytes f = LoadBytes(front), b = LoadBytes(back);
+    const WideBytes alpha = AlphaOf(f), visible = MulDiv255(AlphaOf(b), freeOf(alpha));
+    const auto add = [](__m128i a, __m128i shareOfA, __m128i b, __m128i shareOfB) {
+      return Div255(_mm_add_epi16(_mm_mullo_epi16(a, shareOfA), _mm_mullo_epi16(b, shareOfB)));
+    };
+    StoreBytes(out, WideBytes(add(f.even, Opaque(alpha).even, Opaque(b).even, visible.even),
+                              add(f.odd, alpha.odd, b.odd, visible.odd)));
   };
-  return premultiplied ? compose(overPremultiplied) : compose(over);
+  return premultiplied ? MapPixels<16, uint8_t, uint8_t>(4, overPremultiplied, dst, foreground, background)
+                       : MapPixels<16, uint8_t, uint8_t>(4, over, dst, foreground, background);
 }
 
 // --- Bytes in either order
 
 // What the samples of a pixel are multiplied with to divide its colours by its alpha: whole + rest / 65536 is 255 / alpha,
-// rounded up. A byte times the error is too small to matter.
+// rounded up so little that the quotient of no byte reaches the next whole number.
 struct Reciprocal {
   uint16_t whole[4], rest[4];
 };

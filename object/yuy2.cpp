@@ -131,10 +131,11 @@ bool BgraToYuy2Alpha(const ImageView& src, const ImageView& dst, const std::opti
   for (int64_t y = 0; y < size.height; ++y) {
     const uint8_t* pixels = Rows{src.data, src.step}[y];
     uint8_t* yuy2 = Rows{dst.data, dst.step}[y];
+    if (alpha) {
+      auto* alphas = reinterpret_cast<uint16_t*>(Rows{alpha->data, alpha->step}[y]);
+      for (int64_t x = 0; x < size.width; ++x) Store(alphas + x, EncodeAlpha(pixels[4 * x + 3]));
+    }
     for (int64_t x = 0; x < size.width; x += 2) EncodePair(tables, pixels + 4 * x, yuy2 + 2 * x);
-    if (!alpha) continue;
-    auto* alphas = reinterpret_cast<uint16_t*>(Rows{alpha->data, alpha->step}[y]);
-    for (int64_t x = 0; x < size.width; ++x) Store(alphas + x, EncodeAlpha(pixels[4 * x + 3]));
   }
   return true;
 }
