@@ -68,7 +68,7 @@ double Landscape(int x, int y, int channel) {
 double Ring(int x, int y, int channel) {
   const double distance = std::hypot(x - 480, y - 270), edge = Rise(9, 7, std::abs(distance - 180));
   if (channel == 3) return std::max(edge * 0.9, Rise(181, 179, distance) * 0.35);
-  return std::max(edge, channel == 0 ? 1.0 : 0.4);
+  return channel == 0 || distance > 175 ? 1 : std::max(edge, 0.4);
 }
 
 class Host {
