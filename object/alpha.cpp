@@ -62,6 +62,16 @@ bool ComposeFloats(const ImageView& foreground, const ImageView& background, con
                        : MapPixels<4, float, float>(4, over, dst, foreground, background);
 }
 
+// --- B,G,R,A bytes
+
+bool ComposeBgraBytes(const ImageView& foreground, const ImageView& background, const ImageView& dst,
+                      bool premultiplied) {
+  const ImageSize size = CommonSize(foreground, background, dst);
+  const auto kind = premultiplied ? AlphaCompositionOp::OverPremultiplied : AlphaCompositionOp::Over;
+  return dst.CanHold(size, 4) && AlphaCompose_U8C4(foreground.data, foreground.step, background.data, background.step,
+                                                   dst.data, dst.step, size, kind) == Status::Ok;
+}
+
 // --- A,R,G,B bytes
 
 // Alpha, at every sample of its pixel.
@@ -182,6 +192,7 @@ bool Unpremultiply(const ImageView& src, const ImageView& dst) {
 }
 
 bool ComposeOver(const ImageView& foreground, const ImageView& background, const ImageView& dst, bool premultiplied) {
+  // All images are taken to have pixels of the foreground's size.
   const int pixelBytes = foreground.format == PixelFormat::BgraU8 || foreground.format == PixelFormat::ArgbU8 ? 4 : 16;
   if (std::min({foreground.bytesPerPixel, background.bytesPerPixel, dst.bytesPerPixel}) < pixelBytes) return false;
   switch (foreground.format) {
@@ -192,13 +203,8 @@ bool ComposeOver(const ImageView& foreground, const ImageView& background, const
       return ComposeFloats<0>(foreground, background, dst, premultiplied);
     case PixelFormat::ArgbU8:
       return ComposeArgbBytes(foreground, background, dst, premultiplied);
-    case PixelFormat::BgraU8: {
-      const ImageSize size = CommonSize(foreground, background, dst);
-      return dst.CanHold(size, 4) &&
-             AlphaCompose_U8C4(
-                 foreground.data, foreground.step, background.data, background.step, dst.data, dst.step, size,
-                 premultiplied ? AlphaCompositionOp::OverPremultiplied : AlphaCompositionOp::Over) == Status::Ok;
-    }
+    case PixelFormat::BgraU8:
+      return ComposeBgraBytes(foreground, background, dst, premultiplied);
     default:
       return false;
   }

@@ -145,7 +145,8 @@ bool ConvertChannelOrder(const ImageView& src, const ImageView& dst) {
     if (row.src != from || row.dst != to) continue;
     if (CommonSize(src, dst).IsEmpty()) {
       // Reversing no pixels succeeds, but the primitives behind the other cases refuse an empty image.
-      return row.order[0] == 3 && row.order[3] == 0 && (isFloat || src.data != dst.data);
+      const bool isReversal = from != RgbaU8 && to != RgbaU8;
+      return isReversal && (isFloat || src.data != dst.data);
     }
     return isFloat ? ReorderFloats(src, dst, row.order) : ReorderBytes(src, dst, row.order);
   }

@@ -238,7 +238,7 @@ TEST(Resize, ScalesFromTheFirstRowWhateverTheStep) {
 
 using Change = std::function<void(Image& src, Image& dst)>;
 using Call = std::function<bool(IVorlinder4& object, Image* src, Image* dst)>;
-constexpr int32_t kOrder[4] = {3, 2, 1, 0}, kBadOrder[4] = {0, 1, 2, 4};
+constexpr int32_t kBadOrder[4] = {0, 1, 2, 4};
 constexpr float kLow[4] = {9, 9, 9, 9};
 
 // Both images are 6 x 3 pixels of 16 bytes and of the same format.
@@ -312,6 +312,19 @@ TEST(Refusals, WriteNothing) {
     EXPECT_EQ(to.premultiplied, premultiplied);
     ExpectSameImage(old, dst);
   }
+}
+
+TEST(Refusals, NoPixelsAreNoFaultInLoopsOfTheObject) {
+  Image empty{nullptr, 0, 3, 16, 16, {}, ArgbF32, 0, 0};
+  EXPECT_TRUE(Object().FlipVertical(&empty) && Object().CopyFlipVertical(&empty, &empty));
+  EXPECT_FALSE(Object().Invert(&empty, 0));  // without data
+  uint8_t data;
+  empty.data = &data;
+  EXPECT_TRUE(Object().Invert(&empty, 0));
+  EXPECT_TRUE(Object().RgbToYCbCr(&empty, &empty));
+  EXPECT_TRUE(Object().Premultiply(&empty));
+  EXPECT_FALSE(Object().Copy(&empty, &empty));
+  EXPECT_FALSE(Object().Square(&empty));
 }
 
 }  // namespace

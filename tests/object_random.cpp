@@ -1,6 +1,7 @@
 // Random descriptors for every operation: whatever a host says of its images, nothing but the pixels of a destination may
 // change, and nothing at all if the answer is false. Images end or begin at unreadable pages, and may overlap.
 #include <gtest/gtest.h>
+#include <sys/mman.h>
 
 #include <algorithm>
 #include <array>
@@ -97,6 +98,10 @@ struct RandomImage {
   }
 };
 
+constexpr std::initializer_list<PixelFormat> kFormats = {
+    PixelFormat::BgraU8, PixelFormat::ArgbU8,   PixelFormat::BgraF32, PixelFormat::ArgbF32,
+    PixelFormat::GrayU8, PixelFormat::GrayF32,  PixelFormat::BgraU16, PixelFormat::ArgbU16,
+    PixelFormat::Yuy2,   PixelFormat::AlphaQ12, PixelFormat::RgbaU8,  PixelFormat::RgbaF32};
 constexpr auto kAny = static_cast<PixelFormat>(-1);
 
 struct Operation {
@@ -221,9 +226,9 @@ struct Memory {
   }
 };
 
-class RandomDescriptors : public testing::TestWithParam<Operation> {};
+class EveryOperation : public testing::TestWithParam<Operation> {};
 
-TEST_P(RandomDescriptors, ChangeNothingElse) {
+TEST_P(EveryOperation, ChangesNothingElse) {
   const Operation& operation = GetParam();
   int successes = 0;
   for (unsigned seed = 0; seed < 2000; ++seed) {
@@ -231,9 +236,7 @@ TEST_P(RandomDescriptors, ChangeNothingElse) {
     std::vector<RandomImage> images;
     for (PixelFormat format : operation.formats) {
       if (format == kAny) {
-        format = !images.empty() && random.OneIn(2) ? images.back().image.format
-                                                    : random.Of({BgraU8, ArgbU8, BgraF32, ArgbF32, GrayU8, GrayF32,
-                                                                 BgraU16, ArgbU16, Yuy2, AlphaQ12, RgbaU8, RgbaF32});
+        format = !images.empty() && random.OneIn(2) ? images.back().image.format : random.Of(kFormats);
       }
       images.emplace_back(random, format, operation.readPixelBytes);
     }
@@ -274,7 +277,57 @@ TEST_P(RandomDescriptors, ChangeNothingElse) {
   EXPECT_GT(successes, 20);
 }
 
-INSTANTIATE_TEST_SUITE_P(All, RandomDescriptors, testing::ValuesIn(kOperations),
+// Three images of 6 x 3 pixels that share one memory, with `step` bytes between their rows.
+struct Images {
+  static constexpr int kWidth = 6, kHeight = 3, kRowBytes = kWidth * 16;
+  Image images[3];
+
+  Images(char* memory, int32_t step, const std::array<PixelFormat, 3>& formats, unsigned seed) {
+    std::mt19937 random(seed);
+    for (int i = 0; i < 3; ++i) {
+      auto* data = reinterpret_cast<uint8_t*>(memory) + i * kRowBytes;
+      images[i] = {data, kWidth, kHeight, step, PixelBytes(formats[i]), {}, formats[i], 0, 0};
+      for (int b = 0; b < kHeight * kRowBytes; ++b) Byte(i, b) = random() % 128;
+    }
+  }
+  uint8_t& Byte(int image, int b) const {
+    return images[image].data[int64_t{images[image].step} * (b / kRowBytes) + b % kRowBytes];
+  }
+};
+
+TEST_P(EveryOperation, ReachesRowsThatAreFarApart) {
+  constexpr int32_t kFar = INT32_MAX - 6;
+  constexpr int64_t kBytes = int64_t{kFar} * 2 + 4096;
+  void* const far = mmap(nullptr, kBytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  ASSERT_NE(far, MAP_FAILED);
+  std::vector<char> near(Images::kHeight * 3 * Images::kRowBytes);
+  const Operation& operation = GetParam();
+  int successes = 0;
+  for (const PixelFormat first : kFormats) {
+    for (const PixelFormat second : kFormats) {
+      std::array<PixelFormat, 3> formats = operation.formats;
+      if (formats[0] == kAny) formats = {first, second, second};
+      const Images expected(near.data(), 3 * Images::kRowBytes, formats, 1);
+      const Images actual(static_cast<char*>(far), kFar, formats, 1);
+      const auto run = [&](Images images) {
+        Random random(2);
+        return operation.run(Object(), &images.images[0], &images.images[1], &images.images[2], random);
+      };
+      const bool done = run(expected);
+      successes += done;
+      ASSERT_EQ(run(actual), done);
+      for (int i = 0; i < 3; ++i) {
+        for (int b = 0; b < Images::kHeight * Images::kRowBytes; ++b) {
+          ASSERT_EQ(actual.Byte(i, b), expected.Byte(i, b)) << "image " << i << ", byte " << b;
+        }
+      }
+    }
+  }
+  EXPECT_GT(successes, 0);
+  munmap(far, kBytes);
+}
+
+INSTANTIATE_TEST_SUITE_P(Object, EveryOperation, testing::ValuesIn(kOperations),
                          [](const auto& info) { return info.param.name; });
 
 }  // namespace
