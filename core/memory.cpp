@@ -10,8 +10,6 @@ constexpr int64_t kAlignment = 32;
 
 constexpr int64_t RoundUp(int64_t value) { return (value + kAlignment - 1) & -kAlignment; }
 
-void* AllocBytes(int64_t bytes) { return bytes <= INT32_MAX ? AlignedAlloc(static_cast<int32_t>(bytes)) : nullptr; }
-
 }  // namespace
 
 AllocHookTable AllocHooks = {std::malloc, std::calloc, std::realloc, std::free};
@@ -33,8 +31,8 @@ void AlignedFree(void* block) {
   AllocHooks.release(heapBlock);
 }
 
-void* AllocInts(int32_t count) { return AllocBytes(int64_t{count} * 4); }
-void* AllocShorts(int32_t count) { return AllocBytes(int64_t{count} * 2); }
+void* AllocInts(int32_t count) { return MakeBuffer<int32_t>(count).release(); }
+void* AllocShorts(int32_t count) { return MakeBuffer<int16_t>(count).release(); }
 
 template <int kPixelBytes>
 void* AllocImage(int32_t width, int32_t height, int32_t* step) {
@@ -44,7 +42,7 @@ void* AllocImage(int32_t width, int32_t height, int32_t* step) {
   const int64_t rowBytes = RoundUp(int64_t{width} * kPixelBytes);
   if (rowBytes > INT32_MAX) return nullptr;
   *step = static_cast<int32_t>(rowBytes);
-  return AllocBytes(rowBytes * height);
+  return MakeBuffer<char>(rowBytes * height).release();
 }
 
 template void* AllocImage<16>(int32_t, int32_t, int32_t*);

@@ -142,7 +142,8 @@ TEST(Memory, RefusesWhatDoesNotFit) {
   EXPECT_EQ(AlignedAlloc(0), nullptr);
   EXPECT_EQ(AlignedAlloc(-1), nullptr);
   EXPECT_EQ(AllocInts(536870912), nullptr);
-  EXPECT_EQ(AllocInts(1073741825), nullptr);  // 4 bytes in 32 bits
+  EXPECT_EQ(AllocInts(1073741825), nullptr);   // 4 bytes in 32 bits
+  EXPECT_EQ(AllocInts(-1073741823), nullptr);  // likewise
   EXPECT_EQ(AllocShorts(1073741824), nullptr);
   EXPECT_EQ(MakeBuffer<double>(int64_t{1} << 40), nullptr);
   int32_t step = -1;
