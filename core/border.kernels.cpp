@@ -30,7 +30,7 @@ void PlaceWithBorder(Rows<const char> image, Rows<char> outer, const Placement& 
   for (int64_t y = 0; y < at.size.height; ++y) {
     char* row = outer[at.top + y];
     char* inner = row + int64_t{at.left} * kPixelBytes;
-    CopyForward(image[y], inner, imageBytes);
+    if (image[y] != inner) CopyForward(image[y], inner, imageBytes);
     FillRow<kPixelBytes>(constant ? constant : inner, row, at.left);
     FillRow<kPixelBytes>(constant ? constant : inner + imageBytes - kPixelBytes, inner + imageBytes, right);
   }

@@ -511,6 +511,13 @@ TEST(Border, RepeatsTheNearestPixel) {
   TestReplicateBorder<float>(CopyReplicateBorder_F32C4, ReplicateBorder_F32C4InPlace, 4);
 }
 
+TEST(Border, InPlaceLeavesTheImageItselfAlone) {
+  static const uint8_t readOnly[] = {1, 2, 3, 4};
+  ForEachLevel([] {
+    EXPECT_EQ(ReplicateBorder_U8C1InPlace(const_cast<uint8_t*>(readOnly), 2, {2, 2}, {2, 2}, 0, 0), Status::Ok);
+  });
+}
+
 TEST(Border, SurroundsWithAConstant) {
   const uint8_t value[] = {9, 8, 7, 6};
   const auto with = [](auto copy, auto constant) {
