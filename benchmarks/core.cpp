@@ -26,6 +26,7 @@ using Image = BenchImage<uint8_t>;
 constexpr uint8_t kPixel[4] = {1, 2, 3, 4};
 constexpr int32_t kSwapRedAndBlue[4] = {2, 1, 0, 3};
 constexpr int32_t kReverse[4] = {3, 2, 1, 0};
+constexpr int32_t kAlphaFirst[4] = {3, 0, 1, 2};
 
 const Benchmark kBenchmarks[] = {
     OnBytes("core/copy",
@@ -49,6 +50,8 @@ const Benchmark kBenchmarks[] = {
             [](Image&, Image& dst) { ReorderChannels_U8C4InPlace(dst.data(), dst.step(), kFullHd, kSwapRedAndBlue); }),
     OnBytes("core/reorder channels in place, reverse",
             [](Image&, Image& dst) { ReorderChannels_U8C4InPlace(dst.data(), dst.step(), kFullHd, kReverse); }),
+    OnBytes("core/reorder channels in place, alpha first",
+            [](Image&, Image& dst) { ReorderChannels_U8C4InPlace(dst.data(), dst.step(), kFullHd, kAlphaFirst); }),
     OnBytes("core/mirror top to bottom",
             [](Image& src, Image& dst) {
               Mirror_U8C4(src.data(), src.step(), dst.data(), dst.step(), kFullHd, MirrorAxis::TopBottom);

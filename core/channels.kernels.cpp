@@ -1,6 +1,7 @@
 #include "core/channels.h"
 
 #include <array>
+#include <bit>
 #include <utility>
 
 #include "core/map_row.h"
@@ -33,48 +34,57 @@ void ReorderRows(Rows<uint8_t> rows, ImageSize size, const int32_t order[4]) {
   for (int64_t y = 0; y < size.height; ++y) MapRow<16>(int64_t{size.width} * 4, reorder, rows[y], rows[y]);
 }
 #else
-// Without a byte shuffle, byte c comes from byte c ^ move, for one of four moves. Most orders need one or two of them,
-// and a loop that knows which takes a third of the time. kMoves has a bit for each move that the order needs.
-struct MoveMasks {
-  __m128i bytesOf[4];
+// Without a byte shuffle, sample c comes from sample c ^ move (swaps) or from sample (c + move) % 4 (turns), for one of
+// four moves. Most orders need one or two moves of one kind, and a loop that knows which takes a third of the time.
+struct Moves {
+  int needed = 0;  // a bit for each move
+  uint32_t samplesOf[4] = {};
+
+  Moves(bool turns, const int32_t order[4]) {
+    for (int c = 0; c < 4; ++c) {
+      const int move = turns ? (order[c] - c) & 3 : order[c] ^ c;
+      needed |= 1 << move;
+      samplesOf[move] |= 0xFFu << (8 * c);
+    }
+  }
 };
 
-template <int kMoves>
-void ReorderRows(Rows<uint8_t> rows, ImageSize size, MoveMasks masks) {
-  const auto swapBytes = [](__m128i v) { return _mm_or_si128(_mm_slli_epi16(v, 8), _mm_srli_epi16(v, 8)); };
+template <bool kTurns, int kNeeded>
+void ReorderRows(Rows<uint8_t> rows, ImageSize size, const Moves& moves) {
+  const auto moveByOne = [](__m128i v) {
+    return kTurns ? _mm_or_si128(_mm_srli_epi32(v, 8), _mm_slli_epi32(v, 24))
+                  : _mm_or_si128(_mm_srli_epi16(v, 8), _mm_slli_epi16(v, 8));
+  };
+  __m128i masks[4];
+  for (int move = 0; move < 4; ++move) masks[move] = _mm_set1_epi32(static_cast<int32_t>(moves.samplesOf[move]));
   const auto reorder = [=](uint8_t* dst, const uint8_t* src) {
     const __m128i pixels = LoadBytes(src);
-    const __m128i halvesSwapped = _mm_shufflehi_epi16(_mm_shufflelo_epi16(pixels, 0xB1), 0xB1);
-    const __m128i moved[4] = {pixels, swapBytes(pixels), halvesSwapped, swapBytes(halvesSwapped)};
+    const __m128i movedByTwo = _mm_shufflehi_epi16(_mm_shufflelo_epi16(pixels, 0xB1), 0xB1);
+    const __m128i moved[4] = {pixels, moveByOne(pixels), movedByTwo, moveByOne(movedByTwo)};
     __m128i result = _mm_setzero_si128();
     for (int move = 0; move < 4; ++move) {
-      if (kMoves == 1 << move)
+      if (kNeeded == 1 << move)
         result = moved[move];
-      else if (kMoves >> move & 1)
-        result = _mm_or_si128(result, _mm_and_si128(moved[move], masks.bytesOf[move]));
+      else if (kNeeded >> move & 1)
+        result = _mm_or_si128(result, _mm_and_si128(moved[move], masks[move]));
     }
     StoreBytes(dst, result);
   };
   for (int64_t y = 0; y < size.height; ++y) MapRow<16>(int64_t{size.width} * 4, reorder, rows[y], rows[y]);
 }
 
-template <int... kMoves>
-constexpr auto ReorderRowsTable(std::integer_sequence<int, kMoves...>) {
-  return std::array{&ReorderRows<kMoves>...};
+template <bool kTurns, int... kNeeded>
+constexpr auto ReorderRowsTable(std::integer_sequence<int, kNeeded...>) {
+  return std::array{&ReorderRows<kTurns, kNeeded>...};
 }
 
 void ReorderRows(Rows<uint8_t> rows, ImageSize size, const int32_t order[4]) {
-  static constexpr auto kTable = ReorderRowsTable(std::make_integer_sequence<int, 16>());
-  uint32_t bytesOfMove[4] = {};
-  int moves = 0;
-  for (int c = 0; c < 4; ++c) {
-    const int move = order[c] ^ c;
-    bytesOfMove[move] |= 0xFFu << (8 * c);
-    moves |= 1 << move;
-  }
-  MoveMasks masks;
-  for (int move = 0; move < 4; ++move) masks.bytesOf[move] = _mm_set1_epi32(static_cast<int32_t>(bytesOfMove[move]));
-  kTable[moves](rows, size, masks);
+  constexpr std::make_integer_sequence<int, 16> kAll{};
+  static constexpr std::array kTables{ReorderRowsTable<false>(kAll), ReorderRowsTable<true>(kAll)};
+  const Moves swaps(false, order), turns(true, order);
+  const bool turn = std::popcount(uint32_t(turns.needed)) < std::popcount(uint32_t(swaps.needed));
+  const Moves& moves = turn ? turns : swaps;
+  kTables[turn][moves.needed](rows, size, moves);
 }
 #endif
 
