@@ -56,12 +56,12 @@ struct RowRuns {
   int64_t count;
 };
 
-// `steps` are the row steps of all images involved, each with the bytes that one row of that image holds.
 struct RowStep {
   int64_t step;
-  int64_t rowBytes;
+  int64_t rowBytes;  // without the gap
 };
 
+// `steps` are those of all images involved.
 template <class... Steps>
 constexpr RowRuns JoinRows(ImageSize size, Steps... steps) {
   const bool gapFree = ((steps.step == steps.rowBytes) && ...);
