@@ -68,7 +68,7 @@ Status ResizeInTwoPasses(const ResizePlan& plan, std::span<const ResizePlane> pl
     for (int64_t y = 0; y < plan.rows.count; ++y) {
       const Work* taps[kTaps];
       for (int tap = 0; tap < kTaps; ++tap) {
-        const int64_t row = std::clamp(plan.rows.firstTap[y] + tap, 0, plan.rows.srcLength - 1);
+        const int64_t row = std::clamp<int64_t>(int64_t{plan.rows.firstTap[y]} + tap, 0, plan.rows.srcLength - 1);
         const int64_t place = row % kTaps;
         Work* filtered = work.get() + place * workLength;
         if (held[place] != row) {

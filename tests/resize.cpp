@@ -304,6 +304,15 @@ TEST(Resize, ReadsBeyondTwoGigabytes) {
     EXPECT_EQ(dst.get(3, 7999), 200);
     EXPECT_EQ(dst.get(0, 5000), 0);
   }
+
+  // The last taps of the last rows have numbers behind the largest that 32 bits hold.
+  std::fill_n(rows.first + INT32_MAX - 8, 40, 200);
+  const ImageRect bottom{0, INT32_MAX - 2, 8, 2};
+  const TestImage<uint8_t> dst({8, 3}, 4);
+  ASSERT_EQ(Resize_U8C4(rows.first, {8, INT32_MAX}, 1, &bottom, dst.data(), dst.step(), dst.size(), 1, 1.5,
+                        InterpolationKind::Lanczos3),
+            Status::Ok);
+  EXPECT_EQ(dst.get(0, 1), 200);
   munmap(memory, kStep * kRows);
 }
 
