@@ -478,6 +478,14 @@ void TestComplexRoots(Kernel kernel, T large) {
 TEST(VecSqrt, ComplexFloats) {
   TestComplexRoots(VecSqrtKernel_F32c, 1e30f);
   TestComplexRoots(VecSqrtKernel_F64c, 1e250);
+  ForEachLevel([] {
+    F64c two{2, 0};
+    const uint32_t control = SetX87ControlBits(0, 0x300);  // 24 bits of precision
+    VecSqrtKernel_F64c(&two, &two, 1);
+    const uint32_t after = SetX87ControlBits(control, 0xFFFF);
+    EXPECT_EQ(two.re, std::sqrt(2.0));
+    EXPECT_EQ(after & 0x300, 0u);
+  });
 }
 
 TEST(VecSqrt, Doubles) {
@@ -521,11 +529,11 @@ TEST(VecExp, SpecialValues) {
       ForEachLevel([&] {
         float run[11] = {};
         run[place] = std::bit_cast<float>(c.value);
-        SetMxcsrBits(0x41, 0x7F);  // denormals as zero, and a flag raised before
+        SetMxcsrBits(0x4041, 0x607F);  // rounds up, denormals as zero, and a flag raised before
         const uint32_t before = GetMxcsr();
         VecExp_F32InPlace(run, 11);
         const uint32_t after = GetMxcsr();
-        SetMxcsrBits(0, 0x7F);
+        SetMxcsrBits(0, 0x607F);
         EXPECT_EQ(after, before);
         for (int i = 0; i < 11; ++i) {
           EXPECT_EQ(std::bit_cast<uint32_t>(run[i]), i == place ? c.result : 0x3F800000) << std::hex << c.value;

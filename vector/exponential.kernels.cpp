@@ -37,6 +37,7 @@ float Exp(float x) {
 
 void VecExpKernel_F32(const float* src, float* dst, int64_t count) {
   const MxcsrScope scope = AcceptSpecialValues();
+  SetMxcsrRounding(kRoundNearest);
   MapElements(src, dst, count, Exp);
 }
 

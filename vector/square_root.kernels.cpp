@@ -44,7 +44,13 @@ int32_t VecSqrtKernel_F64(const double* src, double* dst, int64_t count) {
   return RootKernel<__m128d>(src, dst, count, [](__m128d v) { return _mm_sqrt_pd(v); });
 }
 void VecSqrtKernel_F32c(const F32c* src, F32c* dst, int64_t count) { ComplexRootKernel<double>(src, dst, count); }
-void VecSqrtKernel_F64c(const F64c* src, F64c* dst, int64_t count) { ComplexRootKernel<long double>(src, dst, count); }
+void VecSqrtKernel_F64c(const F64c* src, F64c* dst, int64_t count) {
+  // Long doubles have 64 bits only while the thread does not ask for fewer.
+  constexpr uint32_t kPrecision = 0x300;
+  const uint32_t control = SetX87ControlBitsIfChanged(kPrecision, kPrecision);
+  ComplexRootKernel<long double>(src, dst, count);
+  RestoreX87ControlWord(control);
+}
 
 Status VecSqrt_F32InPlace(float* data, int64_t count) {
   if (AnyNull(data)) return Status::NullPointer;
