@@ -1,7 +1,8 @@
 #include "vector/convert.h"
 
 #include "core/fp_control.h"
-#include "vector/convert_run.h"
+#include "vector/map_elements.h"
+#include "vector/to_integer.h"
 
 namespace vorlinde::LEVEL {
 namespace {
@@ -18,26 +19,26 @@ Status VecConvertToInteger(const float* src, Integer* dst, int32_t count, Roundi
 
 template <class Dst, class Src>
 void VecConvertToFloatKernel(const Src* src, Dst* dst, int64_t count) {
-  ConvertRun(src, dst, count, [](Src v) { return static_cast<Dst>(v); });
+  MapElements(src, dst, count, [](Src v) { return static_cast<Dst>(v); });
 }
 
 template <class Dst, class Src>
 void VecConvertToIntegerKernel(const Src* src, Dst* dst, int64_t count, RoundingMode mode, int32_t scaleFactor) {
   const MxcsrScope scope = AcceptSpecialValues();
   if (mode == RoundingMode::TowardZero) {
-    ConvertRun(src, dst, count, ToInteger<RoundingMode::TowardZero, Dst, Src>(scaleFactor));
+    MapElements(src, dst, count, ToInteger<RoundingMode::TowardZero, Dst, Src>(scaleFactor));
   } else if (mode == RoundingMode::NearestEven) {
     SetMxcsrRounding(kRoundNearest);
-    ConvertRun(src, dst, count, ToInteger<RoundingMode::NearestEven, Dst, Src>(scaleFactor));
+    MapElements(src, dst, count, ToInteger<RoundingMode::NearestEven, Dst, Src>(scaleFactor));
   } else {
-    ConvertRun(src, dst, count, ToInteger<RoundingMode::NearestAway, Dst, Src>(scaleFactor));
+    MapElements(src, dst, count, ToInteger<RoundingMode::NearestAway, Dst, Src>(scaleFactor));
   }
 }
 
 void VecConvertToS32Kernel_S64(const int64_t* src, int32_t* dst, int64_t count, int32_t scaleFactor) {
   const int shift = std::clamp(scaleFactor, 0, 63);
   const uint64_t half = (uint64_t{1} << shift) / 2;
-  ConvertRun(src, dst, count, [=](int64_t v) {
+  MapElements(src, dst, count, [=](int64_t v) {
     const uint64_t sign = v < 0, magnitude = ((sign ? -static_cast<uint64_t>(v) : v) + half) >> shift;
     const int64_t saturated = std::min(magnitude, uint64_t{INT32_MAX} + sign);
     return static_cast<int32_t>(sign ? -saturated : saturated);

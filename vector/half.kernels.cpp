@@ -5,7 +5,8 @@
 #include <bit>
 
 #include "core/fp_control.h"
-#include "vector/convert_run.h"
+#include "vector/map_elements.h"
+#include "vector/to_integer.h"
 
 namespace vorlinde::LEVEL {
 namespace {
@@ -48,17 +49,17 @@ void ToHalves(const Src* src, uint16_t* dst, int64_t count, RoundingMode mode) {
   const MxcsrScope scope = AcceptSpecialValues();
   if (mode == RoundingMode::TowardZero) {
     SetMxcsrRounding(kRoundTowardZero);
-    ConvertRun(src, dst, count, [](Src v) { return ToHalf<RoundingMode::TowardZero>(v); });
+    MapElements(src, dst, count, [](Src v) { return ToHalf<RoundingMode::TowardZero>(v); });
   } else {
     SetMxcsrRounding(kRoundNearest);
-    ConvertRun(src, dst, count, [](Src v) { return ToHalf<RoundingMode::NearestEven>(v); });
+    MapElements(src, dst, count, [](Src v) { return ToHalf<RoundingMode::NearestEven>(v); });
   }
 }
 
 }  // namespace
 
 void VecConvertToF32Kernel_F16(const uint16_t* src, float* dst, int64_t count) {
-  ConvertRun(src, dst, count, [](uint16_t half) { return FromHalf(half); });
+  MapElements(src, dst, count, [](uint16_t half) { return FromHalf(half); });
 }
 
 void VecConvertToF16Kernel_F32(const float* src, uint16_t* dst, int64_t count, RoundingMode mode) {
@@ -72,7 +73,7 @@ void VecConvertToS16Kernel_F16(const uint16_t* src, int16_t* dst, int64_t count,
                                int32_t scaleFactor) {
   const MxcsrScope scope = AcceptSpecialValues();
   const auto convert = [=](auto toInteger) {
-    ConvertRun(src, dst, count, [toInteger](uint16_t half) { return toInteger(FromHalf(half)); });
+    MapElements(src, dst, count, [toInteger](uint16_t half) { return toInteger(FromHalf(half)); });
   };
   if (mode == RoundingMode::TowardZero) {
     convert(ToInteger<RoundingMode::TowardZero, int16_t, float>(scaleFactor));

@@ -10,7 +10,7 @@
 #include "core/fp_control.h"
 #include "vector/map_elements.h"
 #include "vector/principal_root.h"
-#include "vector/scale_factor.h"
+#include "vector/to_integer.h"
 
 namespace vorlinde::LEVEL {
 namespace {
@@ -45,22 +45,26 @@ int64_t ScaledRoot(uint64_t x, int32_t scaleFactor) {
   return static_cast<int64_t>(std::min<uint64_t>(root + up, kMost));
 }
 
+// Takes the root of every element, or 0 of a negative one, and returns 1 if there was one.
+template <class Src, class Dst, class Root>
+int32_t MapRoots(const Src* src, Dst* dst, int64_t count, Root root) {
+  const MxcsrScope scope = RoundToNearest();
+  Src signs = 0;
+  for (int64_t i = 0; i < count; ++i) signs |= Load(src + i);
+  MapElements(src, dst, count, [root](Src v) { return static_cast<Dst>(root(std::max<Src>(v, 0))); });
+  return signs < 0;
+}
+
 template <class Src, class Dst>
 int32_t RootKernel(const Src* src, Dst* dst, int64_t count, int32_t scaleFactor) {
-  const MxcsrScope scope = RoundToNearest();
-  const double scale = InverseScale(scaleFactor);
-  Src signs = 0;
-  const auto root = [=, &signs](Src v) {
-    signs |= v;
-    const Src x = std::max<Src>(v, 0);
-    if constexpr (sizeof(Src) == 8) {
-      return static_cast<Dst>(std::min<int64_t>(ScaledRoot(x, scaleFactor), std::numeric_limits<Dst>::max()));
-    } else {
-      return RoundAndSaturate<Dst>(std::sqrt(static_cast<double>(x)) * scale);
-    }
-  };
-  MapElements(src, dst, count, root);
-  return signs < 0;
+  const ToInteger<RoundingMode::NearestEven, Dst, double> scale(scaleFactor);
+  return MapRoots(src, dst, count, [scale](Src v) { return scale(std::sqrt(static_cast<double>(v))); });
+}
+template <class Dst>
+int32_t RootKernel(const int64_t* src, Dst* dst, int64_t count, int32_t scaleFactor) {
+  return MapRoots(src, dst, count, [scaleFactor](int64_t v) {
+    return std::min<int64_t>(ScaledRoot(v, scaleFactor), std::numeric_limits<Dst>::max());
+  });
 }
 
 }  // namespace
@@ -83,7 +87,7 @@ int32_t VecSqrtKernel_S64(const int64_t* src, int64_t* dst, int64_t count, int32
 
 void VecSqrtKernel_S16c(const S16c* src, S16c* dst, int64_t count) {
   const MxcsrScope scope = RoundToNearest();
-  const auto nearestRoot = [](double x) { return RoundAndSaturate<int32_t>(std::sqrt(x)); };
+  const auto nearestRoot = [](double x) { return static_cast<int32_t>(std::lrint(std::sqrt(x))); };
   const auto root = [=](S16c z) {
     const double re = z.re, im = z.im;
     const int32_t modulus = nearestRoot(re * re + im * im);
@@ -95,15 +99,18 @@ void VecSqrtKernel_S16c(const S16c* src, S16c* dst, int64_t count) {
 void VecSqrtScaledKernel_S16c(const S16c* src, S16c* dst, int64_t count, int32_t scaleFactor) {
   // Beyond these limits every part of a root is far below one half, or saturates.
   const double factor = std::ldexp(0.5, -2 * std::clamp(scaleFactor, -32, 32));
-  const auto root = [factor](S16c z) {
+  const auto round = [](double v) {
+    return static_cast<int16_t>(std::lrint(std::clamp<double>(v, INT16_MIN, INT16_MAX)));
+  };
+  const auto root = [=](S16c z) {
     const Complex<double> exact = PrincipalRoot(z, factor);
-    return S16c{RoundAndSaturate<int16_t>(exact.re), RoundAndSaturate<int16_t>(exact.im)};
+    return S16c{round(exact.re), round(exact.im)};
   };
   MapElements(src, dst, count, root);
 }
 
 void VecLookupKernel_U8(const uint8_t* src, uint8_t* dst, int64_t count, const uint8_t table[256]) {
-  for (int64_t i = 0; i < count; ++i) dst[i] = table[src[i]];
+  MapElements(src, dst, count, [table](uint8_t v) { return table[v]; });
 }
 
 }  // namespace vorlinde::LEVEL

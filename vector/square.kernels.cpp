@@ -4,7 +4,7 @@
 #include "core/map_row.h"
 #include "core/simd.h"
 #include "vector/map_elements.h"
-#include "vector/scale_factor.h"
+#include "vector/to_integer.h"
 
 namespace vorlinde::LEVEL {
 namespace {
@@ -15,11 +15,14 @@ Complex<Wide> Square(Complex<T> v) {
   return {re * re - im * im, product + product};
 }
 
+// The square / 2^scaleFactor. Doubles hold all of that exactly, so it is rounded once.
+template <class T>
+using Scale = ToInteger<RoundingMode::NearestEven, T, double>;
+
 template <class T>
 void SquareScaled(const T* src, T* dst, int64_t count, int32_t scaleFactor) {
   const MxcsrScope scope = RoundToNearest();
-  const auto square = [scale = InverseScale(scaleFactor)](T v) { return RoundAndSaturate<T>(1.0 * v * v * scale); };
-  MapElements(src, dst, count, square);
+  MapElements(src, dst, count, [scale = Scale<T>(scaleFactor)](T v) { return static_cast<T>(scale(1.0 * v * v)); });
 }
 
 }  // namespace
@@ -49,9 +52,9 @@ void VecSquareKernel_S16(const int16_t* src, int16_t* dst, int64_t count, int32_
 }
 void VecSquareKernel_S16c(const S16c* src, S16c* dst, int64_t count, int32_t scaleFactor) {
   const MxcsrScope scope = RoundToNearest();
-  const auto square = [scale = InverseScale(scaleFactor)](S16c v) {
+  const auto square = [scale = Scale<int16_t>(scaleFactor)](S16c v) {
     const Complex<double> exact = Square<double>(v);
-    return S16c{RoundAndSaturate<int16_t>(exact.re * scale), RoundAndSaturate<int16_t>(exact.im * scale)};
+    return S16c{static_cast<int16_t>(scale(exact.re)), static_cast<int16_t>(scale(exact.im))};
   };
   MapElements(src, dst, count, square);
 }
