@@ -22,9 +22,11 @@ template <RoundingMode kMode, class Integer, class Float>
 class ToInteger {
  public:
   explicit ToInteger(int32_t scaleFactor)
-      // It can be infinite, but is never 0, so that infinities stay infinite.
-      : multiplier_(std::ldexp(Float{1}, -std::clamp(scaleFactor, -FloatLimits::max_exponent,
-                                                     FloatLimits::digits - FloatLimits::min_exponent))) {}
+      // Huge multipliers are infinite, however the caller rounds. None is 0, so that infinities stay infinite.
+      : multiplier_(
+            scaleFactor <= -FloatLimits::max_exponent
+                ? FloatLimits::infinity()
+                : std::ldexp(Float{1}, -std::min(scaleFactor, FloatLimits::digits - FloatLimits::min_exponent))) {}
 
   int32_t operator()(Float sample) const {
     Exact v = sample * multiplier_;
