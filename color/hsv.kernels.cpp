@@ -38,22 +38,14 @@ struct HsvToRgb {
     const __m128i hue = _mm_andnot_si128(_mm_cmpeq_epi32(hueByte, _mm_set1_epi32(255)), hueByte);
     const __m128 saturation = _mm_cvtepi32_ps(GetSample<1>(pixels)) / 255;
     const __m128 value = _mm_cvtepi32_ps(GetSample<2>(pixels));
-    const __m128 position = _mm_cvtepi32_ps(hue) * 360 / 255 / 60;
-    const __m128i sextant = _mm_cvttps_epi32(position);
-    const __m128 fraction = position - _mm_cvtepi32_ps(sextant);
-    const __m128i largest = GetSample<2>(pixels);
-    const __m128i smallest = RoundHalfUp((1 - saturation) * value);
-    const __m128i falling = RoundHalfUp((1 - saturation * fraction) * value);
-    const __m128i rising = RoundHalfUp((1 - saturation * (1 - fraction)) * value);
-    // Each colour is the largest in two neighbouring sextants, `first` and the next.
-    const auto color = [=](int first) {
-      const auto in = [=](int offset) { return _mm_cmpeq_epi32(sextant, _mm_set1_epi32((first + offset) % 6)); };
-      const __m128i top = _mm_and_si128(_mm_or_si128(in(0), in(1)), largest);
-      const __m128i slopes = _mm_or_si128(_mm_and_si128(in(2), falling), _mm_and_si128(in(5), rising));
-      const __m128i bottom = _mm_and_si128(_mm_or_si128(in(3), in(4)), smallest);
-      return _mm_or_si128(_mm_or_si128(top, slopes), bottom);
+    const __m128 sextant = _mm_cvtepi32_ps(hue) * 360 / 255 / 60;
+    // A colour is the largest in two neighbouring sextants. It falls with the distance from them, for one sextant.
+    const auto color = [=](__m128 distance) {
+      const __m128 fall = _mm_min_ps(_mm_max_ps(distance, _mm_setzero_ps()), _mm_set1_ps(1));
+      return RoundHalfUp((1 - saturation * fall) * value);
     };
-    return JoinSamples(color(5), color(1), color(3));
+    return JoinSamples(color(_mm_min_ps(sextant - 1, 5 - sextant)), color(_mm_max_ps(1 - sextant, sextant - 3)),
+                       color(_mm_max_ps(3 - sextant, sextant - 5)));
   }
 };
 
