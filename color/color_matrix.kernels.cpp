@@ -29,6 +29,8 @@ template <class Sample>
 __m128i ToIntegers(__m128 samples) {
   using Limits = std::numeric_limits<Sample>;
   if constexpr (Limits::min() < 0) samples = _mm_and_ps(samples, _mm_cmpord_ps(samples, samples));
+  // In bytes, the float next above one half counts as a half: what it has more is lost when a half is added.
+  if constexpr (sizeof(Sample) == 1) samples = samples + 0.5f - 0.5f;
   return _mm_cvtps_epi32(_mm_min_ps(_mm_max_ps(samples, _mm_set1_ps(Limits::min())), _mm_set1_ps(Limits::max())));
 }
 
@@ -70,9 +72,8 @@ struct MixBytes {
   __m128i operator()(__m128i pixels) const {
     const __m128 s0 = _mm_cvtepi32_ps(GetSample<0>(pixels)), s1 = _mm_cvtepi32_ps(GetSample<1>(pixels)),
                  s2 = _mm_cvtepi32_ps(GetSample<2>(pixels));
-    // The float next above one half counts as a half: what it has more is lost when a half is added.
     const auto mix = [=](const __m128 row[4]) {
-      return ToIntegers<uint8_t>(row[0] * s0 + row[3] + row[1] * s1 + row[2] * s2 + 0.5f - 0.5f);
+      return ToIntegers<uint8_t>(row[0] * s0 + row[3] + row[1] * s1 + row[2] * s2);
     };
     return JoinSamples(mix(rows[0]), mix(rows[1]), mix(rows[2]));
   }

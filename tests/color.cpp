@@ -224,6 +224,9 @@ TEST(ColorMatrix, RoundsBytesHalfToEvenInAnyRoundingMode) {
   const std::pair<float, int> cases[] = {{0.5f, 0},     {0.50000006f, 0}, {0.5000001f, 1}, {1.5f, 2},  {253.5f, 254},
                                          {254.5f, 254}, {255.7f, 255},    {-0.3f, 0},      {300, 255}, {-300, 0},
                                          {1e20f, 255},  {-1e20f, 0},      {nan, 0}};
+  constexpr Dispatched planar{L0::ColorMatrixPlanarRow<uint8_t>, L1::ColorMatrixPlanarRow<uint8_t>,
+                              L2::ColorMatrixPlanarRow<uint8_t>, L3::ColorMatrixPlanarRow<uint8_t>,
+                              L4::ColorMatrixPlanarRow<uint8_t>};
   ForEachLevel([&] {
     for (const auto& [value, expected] : cases) {
       const ColorMatrix3x4 matrix{{{0, 0, 0, value}, {0, 0, 0, value}, {0, 0, 0, value}}};
@@ -232,6 +235,8 @@ TEST(ColorMatrix, RoundsBytesHalfToEvenInAnyRoundingMode) {
       EXPECT_EQ(ColorMatrix_U8C4x(pixel, 4, pixel, 4, {1, 1}, &matrix), Status::Ok);
       EXPECT_EQ(GetMxcsr() & kRoundingMask, kRoundUp);
       RestoreMxcsr(before);
+      EXPECT_EQ(std::vector<int>(pixel, pixel + 4), (std::vector{expected, expected, expected, 9})) << value;
+      planar(pixel, pixel, {{1, 2}, {1, 2}}, 1, matrix);
       EXPECT_EQ(std::vector<int>(pixel, pixel + 4), (std::vector{expected, expected, expected, 9})) << value;
     }
   });
