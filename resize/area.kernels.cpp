@@ -1,8 +1,8 @@
 // The rows that a destination row covers are added up, sample by sample, into one row of sums. There the columns that a
 // destination pixel covers are added up. A scale turns the sums of areas into their means.
 //
-// Sums are floats. Areas of so many pixels that floats would spoil an integer result have doubles, and small areas of
-// whole bytes have 16-bit integers, which are faster.
+// Sums are floats. Areas of so many pixels that floats would spoil the result have doubles, and small areas of whole
+// bytes have 16-bit integers, which are faster.
 //
 // The loops over a row are functions of their own, never inlined: inside a larger one they would run out of registers.
 #include "resize/area.h"
@@ -158,21 +158,21 @@ Status AverageAreas(const AreaPlan& plan, const ResizeFormat& format, std::span<
 template <class Sample>
 Status ResizeAreaAverage(const AreaPlan& plan, const ResizeFormat& format, std::span<const ResizePlane> planes) {
   const AverageColumns average{plan, format};
-  if constexpr (std::is_integral_v<Sample>) {
-    const double area = plan.WholeArea();
-    if constexpr (sizeof(Sample) == 1) {
-      const int few = area <= 128 ? static_cast<int>(area) : 0;
-      if (few > 1 && plan.dstSize.width >= 4 && format.layout == ResizeLayout::C4 && plan.RoundsHalvesUp(few)) {
-        const AverageFewBytes averageFew{plan.dstSize.width, static_cast<int64_t>(plan.xRatio), few};
-        return AverageAreas<Sample, uint16_t>(plan, format, planes, averageFew);
-      }
+  constexpr bool kIntegers = std::is_integral_v<Sample>;
+  const double area = kIntegers ? plan.WholeArea() : 0;
+  if constexpr (sizeof(Sample) == 1) {
+    const int few = area <= 128 ? static_cast<int>(area) : 0;
+    if (few > 1 && plan.dstSize.width >= 4 && format.layout == ResizeLayout::C4 && plan.RoundsHalvesUp(few)) {
+      const AverageFewBytes averageFew{plan.dstSize.width, static_cast<int64_t>(plan.xRatio), few};
+      return AverageAreas<Sample, uint16_t>(plan, format, planes, averageFew);
     }
-    // Sums of whole samples have to be exact. With shares, each addition errs by up to 2^-24 of what is summed up so
-    // far, half of the sum on average; together that has to be less than half a unit of the mean.
-    const double summands = area > 0 ? area : plan.xRatio + plan.yRatio + 8;
-    if (summands * std::numeric_limits<Sample>::max() > 1 << 24)
-      return AverageAreas<Sample, double>(plan, format, planes, average);
   }
+  // Integer sums of whole samples have to be exact. In other sums, each addition errs by up to 2^-24 of what is summed
+  // up so far, half of the sum on average; together that has to be less than half a unit of the mean. Of a float, the
+  // first 12 bits have to be right.
+  constexpr int kUnits = kIntegers ? std::numeric_limits<Sample>::max() : 1 << 12;
+  const double summands = area > 0 ? area : plan.xRatio + plan.yRatio + 8;
+  if (summands * kUnits > 1 << 24) return AverageAreas<Sample, double>(plan, format, planes, average);
   return AverageAreas<Sample, float>(plan, format, planes, average);
 }
 

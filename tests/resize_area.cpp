@@ -190,6 +190,7 @@ TEST(AreaAverage, KeepsConstantImages) {
   TestConstant<uint16_t>(65535, {257, 256}, 1.0 / 257, 1.0 / 256);
   TestConstant<uint16_t>(65535, {1, 513}, 1, 1 / 512.5);
   TestConstant<uint16_t>(65533, {2001, 2001}, 1 / 1000.5, 1 / 1000.5);
+  TestConstant<float>(0.3f, {2, 40'000'000}, 0.5, 1 / 4e7);
 }
 
 // The destination size leaves the last area 1e-7 of its length to reach behind the source: here, two rows.
