@@ -109,9 +109,9 @@ struct AverageFewBytes {
     const auto twoPixels = [=](const uint16_t* columns) {
       __m128i sum = half;
       for (int64_t i = 0; i < pixel; i += 4) {
-        const __m128i left = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(columns + i));
-        const __m128i right = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(columns + pixel + i));
-        sum = _mm_add_epi16(sum, _mm_unpacklo_epi64(left, right));
+        const __m128 left = _mm_castsi128_ps(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(columns + i)));
+        sum = _mm_add_epi16(sum,
+                            _mm_castps_si128(_mm_loadh_pi(left, reinterpret_cast<const __m64*>(columns + pixel + i))));
       }
       return _mm_srl_epi16(_mm_mulhi_epu16(sum, factor), bits);
     };
