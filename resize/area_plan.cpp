@@ -17,6 +17,15 @@ double RatioOf(double factor) {
   return ratio - whole < kTolerance ? whole : ratio;
 }
 
+AreaParts PartsOf(double ratio, int32_t count) {
+  for (int32_t each = 1; each * ratio <= 128.5; ++each) {
+    const double covered = std::round(each * ratio);
+    // Up to the last destination position, areas drift by less than a millionth of a part.
+    if (std::abs(each * ratio - covered) * count < 1e-6) return {each, static_cast<int32_t>(covered)};
+  }
+  return {};
+}
+
 }  // namespace
 
 AreaSpan AreaWalk::Next() {
@@ -38,8 +47,15 @@ double AreaPlan::WholeArea() const {
   return xRatio == std::floor(xRatio) && yRatio == std::floor(yRatio) ? xRatio * yRatio : 0;
 }
 
-bool AreaPlan::RoundsHalvesUp(int area) const {
-  if (area % 2 != 0) return true;  // there are no halves
+AreaParts AreaPlan::ColumnParts() const { return PartsOf(xRatio, dstSize.width); }
+AreaParts AreaPlan::RowParts() const { return PartsOf(yRatio, dstSize.height); }
+
+bool AreaPlan::SuitsWholeNumbers() const {
+  const int area = ColumnParts().covered * RowParts().covered;
+  if (area < 2 || area > 128) return false;
+  if (area % 2 != 0) return true;  // there are no halves, and no mean is so close to one that shares could err
+  if (area != WholeArea()) return false;
+  // Where the scale is not exact, a half may come out just below.
   for (int mean = 1; mean <= 255; ++mean) {
     const int sum = mean * area - area / 2;
     if (static_cast<int>(sum * scale + 0.5) != mean) return false;

@@ -35,6 +35,12 @@ class AreaWalk {
   double used_ = 0;       // and the share of it that is
 };
 
+// Source positions cut into equal parts, so that every destination position covers the same number of whole parts.
+struct AreaParts {
+  int32_t each;  // parts of a source position
+  int32_t covered;
+};
+
 struct AreaPlan {
   ImageRect srcRect;
   ImageSize dstSize;
@@ -48,9 +54,12 @@ struct AreaPlan {
   int64_t SrcWidth() const { return columns[dstSize.width - 1].end(); }
   // The pixels of an area if all areas are made of the same number of whole columns and rows, otherwise 0.
   double WholeArea() const;
-  // True if scaling the sum of `area` bytes gives their mean with every half rounded up. Where the scale is not exact,
-  // a half may come out just below.
-  bool RoundsHalvesUp(int area) const;
+  // The fewest parts that do, or none if more than 128 would be covered.
+  AreaParts ColumnParts() const;
+  AreaParts RowParts() const;
+  // True if areas are made of 2 to 128 parts, and their means of bytes, with every half rounded up, are those that
+  // shares and the scale give.
+  bool SuitsWholeNumbers() const;
 };
 
 Status PlanAreaResize(const ResizeRequest& request, AreaPlan* plan);

@@ -16,9 +16,7 @@ namespace vorlinde::LEVEL {
 enum class AreaSum { Start, Continue };
 
 template <AreaSum kSum, int kRows, class Sample, class Sum>
-[[gnu::noinline]] void AddOneOrTwoRows(Rows<const Sample> rows, int64_t samples, Sum* sums) {
-  const Sample* first = rows[0];
-  const Sample* second = rows[kRows - 1];
+[[gnu::noinline]] void AddOneOrTwoRows(const Sample* first, const Sample* second, int64_t samples, Sum* sums) {
   for (int64_t i = 0; i < samples; ++i) {
     Sum sum = (kSum == AreaSum::Start ? Sum{} : sums[i]) + Load(first + i);
     if (kRows == 2) sum += Load(second + i);
@@ -26,14 +24,14 @@ template <AreaSum kSum, int kRows, class Sample, class Sum>
   }
 }
 
-// Adds up the samples of `count` rows, from the top.
-template <AreaSum kSum, class Sample, class Sum>
-inline void AddRowsToAreaSum(Rows<const Sample> rows, int64_t count, int64_t samples, Sum* sums) {
-  if (count == 1) return AddOneOrTwoRows<kSum, 1>(rows, samples, sums);
-  if (count >= 2) AddOneOrTwoRows<kSum, 2>(rows, samples, sums);
+// Adds up the samples of `count` rows, from the top. rows[y] is a row's first sample.
+template <AreaSum kSum, class SampleRows, class Sum>
+inline void AddRowsToAreaSum(SampleRows rows, int64_t count, int64_t samples, Sum* sums) {
+  if (count == 1) return AddOneOrTwoRows<kSum, 1>(rows[0], rows[0], samples, sums);
+  if (count >= 2) AddOneOrTwoRows<kSum, 2>(rows[0], rows[1], samples, sums);
   int64_t y = 2;
-  for (; y + 1 < count; y += 2) AddOneOrTwoRows<AreaSum::Continue, 2>(Rows{rows[y], rows.step}, samples, sums);
-  if (y < count) AddOneOrTwoRows<AreaSum::Continue, 1>(Rows{rows[y], rows.step}, samples, sums);
+  for (; y + 1 < count; y += 2) AddOneOrTwoRows<AreaSum::Continue, 2>(rows[y], rows[y + 1], samples, sums);
+  if (y < count) AddOneOrTwoRows<AreaSum::Continue, 1>(rows[y], rows[y], samples, sums);
 }
 
 // Adds a share of one row. The share of every sample is rounded on its own.

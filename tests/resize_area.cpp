@@ -148,6 +148,24 @@ TEST(AreaAverage, RoundsHalvesUp) {
   }
 }
 
+// Pixels of four bytes have sums of their own. Ratios are source positions for each destination position.
+TEST(AreaAverage, AgreesBetweenLayouts) {
+  const double ratios[] = {1, 2, 3, 1.5, 2.5, 5 / 3.0, 4 / 3.0, 8 / 7.0, 11, 2 - 1.5e-7, 2 + 1.5e-7};
+  const TestImage<uint8_t> src({61, 13}, 4);
+  FillRandom(src);
+  const ImageRect all{0, 0, 61, 13};
+  for (const double xRatio : ratios) {
+    for (const double yRatio : ratios) {
+      SCOPED_TRACE(testing::Message() << "ratios " << xRatio << " and " << yRatio);
+      const TestImage<uint8_t> three({int(61 / xRatio), int(13 / yRatio)}, 4), four(three);
+      ASSERT_EQ(ResizeFront(Shrink(src, all, three, 1 / xRatio, 1 / yRatio, {ResizeLayout::C3, 4})), Status::Ok);
+      ASSERT_EQ(ResizeFront(Shrink(src, all, four, 1 / xRatio, 1 / yRatio, {ResizeLayout::C4, 4})), Status::Ok);
+      three.fill([&](int x, int y, int s) { return s == 3 ? four.get(x, y, s) : three.get(x, y, s); });
+      ExpectSameImage(three, four);
+    }
+  }
+}
+
 // A constant image stays constant, whatever its blocks look like.
 template <class T>
 void TestConstant(T value, ImageSize size, double xFactor, double yFactor, double tolerance = 0) {
