@@ -32,8 +32,8 @@ bool Unpremultiply(const ImageView& src, const ImageView& dst);
 bool ComposeOver(const ImageView& foreground, const ImageView& background, const ImageView& dst, bool premultiplied);
 
 // yuy2.cpp
-bool Yuy2AlphaToBgra(const ImageView& src, const std::optional<ImageView>& alpha, const ImageView& dst, bool bt709);
-bool BgraToYuy2Alpha(const ImageView& src, const ImageView& dst, const std::optional<ImageView>& alpha, bool bt709);
+bool Yuy2AlphaToBgra(ImageView src, const std::optional<ImageView>& alpha, const ImageView& dst, bool bt709);
+bool BgraToYuy2Alpha(ImageView src, const ImageView& dst, const std::optional<ImageView>& alpha, bool bt709);
 
 // ycbcr.cpp
 bool YCbCrToRgb(const ImageView& src, const ImageView& dst);

@@ -314,6 +314,46 @@ TEST(Yuy2, EncodesKnownColors) {
   EXPECT_EQ(Decode({255, 128, 0, 128}, 1), (Bytes{255, 255, 255, 255, 0, 0, 0, 255}));
 }
 
+TEST(Yuy2, RoundsToTheNearestValue) {
+  using Three = std::array<double, 3>;
+  constexpr double kLuma = 255.0 / 219, kChroma = 255.0 / 224;
+  const struct {
+    Bytes (*convert)(Bytes, Flag);
+    Flag bt709;
+    Three zero, constants;
+    std::array<Three, 3> weights;  // of B, G, R in Y, Cb, Cr, or of Y, Cb, Cr in B, G, R
+  } cases[] = {
+      {Encode, 0, {}, {16, 128, 128}, {{{0.098, 0.504, 0.257}, {0.439, -0.291, -0.148}, {-0.071, -0.368, 0.439}}}},
+      {Encode, 1, {}, {0, 128, 128}, {{{0.072, 0.715, 0.213}, {0.511, -0.394, -0.117}, {-0.047, -0.464, 0.511}}}},
+      {Decode,
+       0,
+       {16, 128, 128},
+       {},
+       {{{kLuma, 1.772 * kChroma, 0}, {kLuma, -0.344 * kChroma, -0.714 * kChroma}, {kLuma, 0, 1.402 * kChroma}}}},
+  };
+  for (const auto& c : cases) {
+    const bool encodes = c.convert == Encode;
+    std::vector<std::array<uint8_t, 3>> colors;
+    for (int i = 0; i < 256 * 256 * 256; i += 61) {
+      colors.push_back({static_cast<uint8_t>(i), static_cast<uint8_t>(i >> 8), static_cast<uint8_t>(i >> 16)});
+    }
+    Bytes pairs;
+    for (const auto& [x, y, z] : colors) {
+      const Bytes pair = encodes ? Bytes{x, y, z, 0, x, y, z, 0} : Bytes{x, y, x, z};
+      pairs.insert(pairs.end(), pair.begin(), pair.end());
+    }
+    const Bytes converted = c.convert(pairs, c.bt709);
+    for (size_t i = 0; i < colors.size(); ++i) {
+      for (int r = 0; r < 3; ++r) {
+        double exact = c.constants[r];
+        for (int s = 0; s < 3; ++s) exact += c.weights[r][s] * (colors[i][s] - c.zero[s]);
+        const int actual = encodes ? converted[4 * i + (r == 2 ? 3 : r)] : converted[8 * i + r];
+        ASSERT_NEAR(actual, std::clamp(exact, 0.0, 255.0), 0.50001) << "color " << i << ", result " << r;
+      }
+    }
+  }
+}
+
 TEST(Yuy2, ColorsReturn) {
   std::mt19937 random(1);
   for (const Flag bt709 : {0, 1}) {
