@@ -31,6 +31,11 @@ const Benchmark kBenchmarks[] = {
              [](Bytes&, Floats& image) {
                ThresholdBelowValue_F32C4InPlace(image.data(), image.step(), kFullHd, kBounds, kBounds);
              }),
+    OnPixels("conversions/threshold outside in place",
+             [](Bytes&, Floats& image) {
+               ThresholdOutsideValues_F32C1InPlace(image.data(), image.step(), {kFullHd.width * 4, kFullHd.height},
+                                                   0.2f, 0, 0.8f, 1);
+             }),
     OnPixels("conversions/8-bit to float",
              [](Bytes& src, Floats& dst) {
                ScaleToF32_U8C4(src.data(), src.step(), dst.data(), dst.step(), kFullHd, 0, 1);
@@ -43,7 +48,11 @@ const Benchmark kBenchmarks[] = {
              [](Bytes& dst, Floats& src) {
                VecConvertToU8_F32(src.data(), dst.data(), kSamples, RoundingMode::NearestEven, -8);
              }),
-    // The byte image holds half as many halves.
+    // The byte image holds half as many 16-bit samples.
+    OnPixels("conversions/run of 16-bit integers to half as many floats",
+             [](Bytes& src, Floats& dst) {
+               VecConvertToF32_U16(reinterpret_cast<uint16_t*>(src.data()), dst.data(), kSamples / 2);
+             }),
     OnPixels("conversions/run of floats to half the size",
              [](Bytes& dst, Floats& src) {
                auto* halves = reinterpret_cast<uint16_t*>(dst.data());

@@ -5,21 +5,21 @@
 
 #include <type_traits>
 
-#include "core/simd.h"
 #include "pixel/map_image.h"
 
 namespace vorlinde::LEVEL {
 namespace {
 
+// No level has integer operations on wider vectors, and the order of floats needs them.
 template <class T>
-inline constexpr int kVectorBytes = std::is_same_v<T, float> ? sizeof(Floats) : 16;
+using Vector [[gnu::vector_size(16)]] = T;
 template <class T>
-using Vector [[gnu::vector_size(kVectorBytes<T>)]] = T;
+inline constexpr int kVector = 16 / sizeof(T);
 
 template <class T, int kSamples, bool kKeepsFourth>
 struct PerSample {
   static constexpr int kVectors = kSamples == 3 ? 3 : 1;
-  static constexpr int kBlock = kVectors * kVectorBytes<T> / sizeof(T);
+  static constexpr int kBlock = kVectors * kVector<T>;
   Vector<T> vectors[kVectors];
 
   explicit PerSample(const T* values) {
@@ -38,9 +38,8 @@ void Apply(Rule rule, const T* src, int32_t srcStep, T* dst, int32_t dstStep, Im
   using Pattern = PerSample<T, kSamples, kKeepsFourth>;
   const auto operation = [=](T* out, const T* in) {
     for (int v = 0; v < Pattern::kVectors; ++v) {
-      constexpr int kVector = Pattern::kBlock / Pattern::kVectors;
-      const Vector<T> samples = Load(reinterpret_cast<const Vector<T>*>(in + v * kVector));
-      Store(reinterpret_cast<Vector<T>*>(out + v * kVector), rule(samples, constants.vectors[v]...));
+      const Vector<T> samples = Load(reinterpret_cast<const Vector<T>*>(in + v * kVector<T>));
+      Store(reinterpret_cast<Vector<T>*>(out + v * kVector<T>), rule(samples, constants.vectors[v]...));
     }
   };
   constexpr PixelType kType = kKeepsFourth    ? PixelType::C4x
