@@ -1,6 +1,7 @@
 #include "pixel/generators.h"
 
 #include <cmath>
+#include <cstring>
 #include <numbers>
 
 namespace vorlinde {
@@ -31,9 +32,15 @@ Status GenerateRamp(Sample* dst, int32_t dstStep, ImageSize size, float offset, 
   if (status != Status::Ok) return status;
   const auto ramp = [=](int64_t u) { return toSample(static_cast<float>(u) * slope + offset); };
   switch (kind) {
-    case RampKind::AlongX:
-      SetPixels(dst, dstStep, size, [=](int64_t x, int64_t) { return ramp(x); });
+    case RampKind::AlongX: {
+      SetPixels(dst, dstStep, {size.width, 1}, [=](int64_t x, int64_t) { return ramp(x); });
+      const Rows rows{dst, dstStep};
+      // Rows overlap where the step is shorter than one.
+      for (int64_t y = 1; y < size.height; ++y) {
+        std::memmove(rows[y], rows[y - 1], int64_t{size.width} * 4 * sizeof(Sample));
+      }
       break;
+    }
     case RampKind::AlongY:
       SetPixels(dst, dstStep, size, [=](int64_t, int64_t y) { return ramp(y); });
       break;
