@@ -117,9 +117,10 @@ TEST(Convert, TiesAwayFromZeroAddAHalfFirst) {
 }
 
 TEST(Convert, HugeMultipliersSaturateEverythingButZero) {
-  const float values[] = {1e-30f, 0, -1e-30f};
+  const float values[] = {1e-40f, 0, -1e-40f};
   uint16_t scaled[3];
-  EXPECT_EQ(VecConvertToU16_F32(values, scaled, 3, RoundingMode::NearestEven, INT32_MIN), Status::Ok);
+  const MxcsrScope roundDown(kRoundDown, kRoundingMask);
+  EXPECT_EQ(VecConvertToU16_F32(values, scaled, 3, RoundingMode::TowardZero, INT32_MIN), Status::Ok);
   EXPECT_EQ(std::vector(scaled, scaled + 3), (std::vector<uint16_t>{65535, 0, 0}));
 }
 
