@@ -49,7 +49,7 @@ const Benchmark kBenchmarks[] = {
                VecConvertToU8_F32(src.data(), dst.data(), kSamples, RoundingMode::NearestEven, -8);
              }),
     // The byte image holds half as many 16-bit samples.
-    OnPixels("conversions/run of 16-bit integers to half as many floats",
+    OnPixels("conversions/run of 16-bit integers to floats",
              [](Bytes& src, Floats& dst) {
                VecConvertToF32_U16(reinterpret_cast<uint16_t*>(src.data()), dst.data(), kSamples / 2);
              }),
