@@ -16,11 +16,11 @@ struct CubicNewton {
     const __m128 d3 = (((b - c) - c) + d) - d2;
     return ((a + d3 * weights[2]) + d2 * weights[1]) + d1 * weights[0];
   }
-  static __m128 Vertical(const __m128 (&taps)[4], const __m128 (&weights)[3]) {
+  static Floats Vertical(const Floats (&taps)[4], const Floats (&weights)[3]) {
     const auto [a, b, c, d] = taps;
-    const __m128 d1 = b - a;
-    const __m128 d2 = (c - d1) - b;
-    const __m128 d3 = (((d - d2) - c) - c) + b;
+    const Floats d1 = b - a;
+    const Floats d2 = (c - d1) - b;
+    const Floats d3 = (((d - d2) - c) - c) + b;
     return ((d3 * weights[2] + d2 * weights[1]) + d1 * weights[0]) + a;
   }
 };

@@ -13,7 +13,7 @@ struct LinearFloat {
   static __m128 Horizontal(const __m128 (&taps)[2], const __m128 (&weights)[1]) {
     return taps[0] + (taps[1] - taps[0]) * weights[0];
   }
-  static __m128 Vertical(const __m128 (&taps)[2], const __m128 (&weights)[1]) {
+  static Floats Vertical(const Floats (&taps)[2], const Floats (&weights)[1]) {
     return taps[0] * (1 - weights[0]) + taps[1] * weights[0];
   }
 };

@@ -126,19 +126,23 @@ inline void StoreResults(int16_t* dst, __m128 a, __m128 b) {
 // A filter that calculates with floats has
 //   kTaps, kWeights
 //   static __m128 Horizontal(const __m128 (&taps)[kTaps], const __m128 (&weights)[kWeights])
-//   static __m128 Vertical(the same)
+//   static Floats Vertical(const Floats (&taps)[kTaps], const Floats (&weights)[kWeights])
 
 // The vertical half of a FloatPass. It stands alone because it does not depend on the samples of a pixel.
 template <class Filter, class Sample, size_t... kTap>
 void CombineFloats(const float* const (&taps)[Filter::kTaps], const float* rowWeights, Sample* dst, int64_t count,
                    std::index_sequence<kTap...>) {
   struct {
-    __m128 vectors[Filter::kWeights];
+    Floats vectors[Filter::kWeights];
   } weights;
-  for (int w = 0; w < Filter::kWeights; ++w) weights.vectors[w] = _mm_set1_ps(rowWeights[w]);
+  for (int w = 0; w < Filter::kWeights; ++w) weights.vectors[w] = AllFloats(rowWeights[w]);
   const auto combine = [weights](Sample* out, const auto*... tap) {
-    const __m128 low[] = {_mm_loadu_ps(tap)...}, high[] = {_mm_loadu_ps(tap + 4)...};
-    StoreResults(out, Filter::Vertical(low, weights.vectors), Filter::Vertical(high, weights.vectors));
+    Floats results[8 / kFloats];
+    for (int i = 0; i < 8; i += kFloats) {
+      results[i / kFloats] = Filter::Vertical({LoadFloats(tap + i)...}, weights.vectors);
+    }
+    const auto* halves = reinterpret_cast<const __m128*>(results);
+    StoreResults(out, halves[0], halves[1]);
   };
   MapRow<8>(count, combine, dst, taps[kTap]...);
 }

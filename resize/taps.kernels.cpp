@@ -9,12 +9,13 @@ template <int kTaps_>
 struct WeightedTaps {
   static constexpr int kTaps = kTaps_, kWeights = kTaps;
 
-  static __m128 Horizontal(const __m128 (&taps)[kTaps], const __m128 (&weights)[kTaps]) {
-    __m128 sum = taps[0] * weights[0];
+  template <class Vector>
+  static Vector Horizontal(const Vector (&taps)[kTaps], const Vector (&weights)[kTaps]) {
+    Vector sum = taps[0] * weights[0];
     for (int tap = 1; tap < kTaps; ++tap) sum += taps[tap] * weights[tap];
     return sum;
   }
-  static __m128 Vertical(const __m128 (&taps)[kTaps], const __m128 (&weights)[kTaps]) {
+  static Floats Vertical(const Floats (&taps)[kTaps], const Floats (&weights)[kTaps]) {
     return Horizontal(taps, weights);
   }
 };
