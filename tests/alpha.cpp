@@ -7,15 +7,9 @@
 #include "alpha/premultiply.h"
 #include "tests/support/image.h"
 
-namespace vorlinde {
+namespace vorlinde::test {
 namespace {
 
-using test::ExpectSameImage;
-using test::FillRandom;
-using test::ForEachImageCase;
-using test::ForEachLevel;
-using test::ImageCase;
-using test::TestImage;
 using Image = TestImage<uint8_t>;
 
 int Product(int x, int y) { return x * y / 255; }
@@ -240,4 +234,4 @@ TEST(Checks, ComeInTheirOrder) {
 }
 
 }  // namespace
-}  // namespace vorlinde
+}  // namespace vorlinde::test

@@ -17,15 +17,8 @@
 #include "vector/square.h"
 #include "vector/square_root.h"
 
-namespace vorlinde {
+namespace vorlinde::test {
 namespace {
-
-using test::ExpectSameImage;
-using test::FillRandom;
-using test::ForEachImageCase;
-using test::ForEachLevel;
-using test::ImageCase;
-using test::TestImage;
 
 constexpr float kInfinity = std::numeric_limits<float>::infinity();
 constexpr float kTiny = std::numeric_limits<float>::denorm_min();
@@ -39,7 +32,7 @@ const float kDefaultNaN = std::bit_cast<float>(0xFFC00000);
 template <class T, class Operation, class Expected>
 void TestImages(int samples, bool keepsFourth, Operation operation, Expected expectedOf, bool inPlace = false) {
   ForEachImageCase([&](const ImageCase& c) {
-    test::Layout layout = c.layout;
+    Layout layout = c.layout;
     layout.missingSamples = keepsFourth;
     const TestImage<T> src(c.size, samples, layout), old(c.size, samples, layout);
     FillRandom(src, 1);
@@ -609,4 +602,4 @@ TEST(ArithmeticChecks, ComeInTheirOrder) {
 }
 
 }  // namespace
-}  // namespace vorlinde
+}  // namespace vorlinde::test

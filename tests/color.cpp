@@ -14,15 +14,8 @@
 #include "core/fp_control.h"
 #include "tests/support/image.h"
 
-namespace vorlinde {
+namespace vorlinde::test {
 namespace {
-
-using test::ExpectSameImage;
-using test::FillRandom;
-using test::ForEachImageCase;
-using test::ForEachLevel;
-using test::ImageCase;
-using test::TestImage;
 
 using Triple = std::array<int, 3>;
 
@@ -34,7 +27,7 @@ template <class Operation>
 void TestPixels(Operation operation, Triple (*expectedPixel)(Triple), bool withUpwardRows = true) {
   ForEachImageCase([&](const ImageCase& c) {
     if (c.layout.upwards && !withUpwardRows) return;
-    test::Layout layout = c.layout;
+    Layout layout = c.layout;
     layout.missingSamples = 1;
     const TestImage<uint8_t> src(c.size, 4, layout), old(c.size, 4, {.padding = 5, .missingSamples = 1});
     FillRandom(src, 1);
@@ -181,7 +174,7 @@ float Mix(const ColorMatrix3x4& matrix, int c, float s0, float s1, float s2) {
 TEST(ColorMatrix, MixesFloats) {
   ForEachImageCase([&](const ImageCase& c) {
     if (c.layout.upwards) return;
-    test::Layout layout = c.layout;
+    Layout layout = c.layout;
     layout.missingSamples = 1;
     const TestImage<float> src(c.size, 4, layout), old(c.size, 4, {.padding = 8, .missingSamples = 1});
     FillRandom(src, 1);
@@ -403,7 +396,7 @@ TEST(Hsv, ConvertsKnownColorsInPackedPixels) {
 template <class Operation>
 void TestGray(Operation operation, int samples, std::array<int, 3> weights) {
   ForEachImageCase([&](const ImageCase& c) {
-    test::Layout layout = c.layout;
+    Layout layout = c.layout;
     layout.missingSamples = samples - 3;
     const TestImage<uint8_t> src(c.size, samples, layout), expected(c.size, 1);
     FillRandom(src);
@@ -487,4 +480,4 @@ TEST(Bt709, ChecksItsArguments) {
 }
 
 }  // namespace
-}  // namespace vorlinde
+}  // namespace vorlinde::test

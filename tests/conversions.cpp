@@ -13,15 +13,8 @@
 #include "pixel/threshold.h"
 #include "tests/support/image.h"
 
-namespace vorlinde {
+namespace vorlinde::test {
 namespace {
-
-using test::ExpectSameImage;
-using test::FillRandom;
-using test::ForEachImageCase;
-using test::ForEachLevel;
-using test::ImageCase;
-using test::TestImage;
 
 constexpr float kNaN = std::numeric_limits<float>::quiet_NaN(), kInfinity = std::numeric_limits<float>::infinity();
 
@@ -33,7 +26,7 @@ void TestSamples(const std::vector<Src>& values, int samples, int changed, Opera
   size_t next = 0;
   ForEachImageCase([&](const ImageCase& c) {
     if (c.layout.upwards) return;
-    test::Layout layout = c.layout;
+    Layout layout = c.layout;
     layout.missingSamples = samples - changed;
     const TestImage<Src> src(c.size, samples, layout);
     const TestImage<Dst> old(c.size, samples, {.padding = 5 - layout.padding % 5, .missingSamples = samples - changed});
@@ -366,4 +359,4 @@ TEST(ConversionChecks, ComeInTheirOrder) {
 }
 
 }  // namespace
-}  // namespace vorlinde
+}  // namespace vorlinde::test

@@ -16,15 +16,8 @@
 #include "core/vec_copy.h"
 #include "tests/support/image.h"
 
-namespace vorlinde {
+namespace vorlinde::test {
 namespace {
-
-using test::ExpectSameImage;
-using test::FillRandom;
-using test::ForEachImageCase;
-using test::ForEachLevel;
-using test::ImageCase;
-using test::TestImage;
 
 // --- CPU level, CPU and floating-point control, memory
 
@@ -572,4 +565,4 @@ TEST(Checks, ComeInTheirOrder) {
 }
 
 }  // namespace
-}  // namespace vorlinde
+}  // namespace vorlinde::test

@@ -12,14 +12,8 @@
 #include "tests/support/image.h"
 #include "tests/support/resize.h"
 
-namespace vorlinde {
+namespace vorlinde::test {
 namespace {
-
-using test::ExpectSameImage;
-using test::FillRandom;
-using test::ForEachLevel;
-using test::Request;
-using test::TestImage;
 
 constexpr InterpolationKind kNearest = InterpolationKind::Nearest, kLinear = InterpolationKind::Linear,
                             kCubic = InterpolationKind::CubicLagrange;
@@ -365,4 +359,4 @@ TEST(Resize, ChecksBeforeItWrites) {
 }
 
 }  // namespace
-}  // namespace vorlinde
+}  // namespace vorlinde::test

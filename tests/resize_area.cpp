@@ -9,13 +9,8 @@
 #include "tests/support/image.h"
 #include "tests/support/resize.h"
 
-namespace vorlinde {
+namespace vorlinde::test {
 namespace {
-
-using test::ExpectSameImage;
-using test::FillRandom;
-using test::ForEachLevel;
-using test::TestImage;
 
 struct Format {
   ResizeLayout layout;
@@ -29,7 +24,7 @@ constexpr Format kFormats[] = {
 template <class T>
 ResizeRequest Shrink(const TestImage<T>& src, const ImageRect& rect, const TestImage<T>& dst, double xFactor,
                      double yFactor, Format format) {
-  ResizeRequest request = test::Request(src, rect, dst, InterpolationKind::AreaAverage);
+  ResizeRequest request = Request(src, rect, dst, InterpolationKind::AreaAverage);
   request.xFactor = xFactor;
   request.yFactor = yFactor;
   request.pixelStep = format.pixelStep;
@@ -246,7 +241,7 @@ TEST(AreaAverage, ServesPlanes) {
 
 TEST(AreaAverage, ReadsImagesAboveTwoGiB) {
   constexpr int32_t kStep = 1 << 30;
-  const test::GuardedMemory memory(3 * int64_t{kStep} + 4, false);
+  const GuardedMemory memory(3 * int64_t{kStep} + 4, false);
   for (int64_t y = 0; y < 4; ++y) memory.data()[y * kStep] = static_cast<char>(10 * y);
   const ImageRect all{0, 0, 1, 4};
   uint8_t pixel[4] = {};
@@ -278,4 +273,4 @@ TEST(AreaAverage, Checks) {
 }
 
 }  // namespace
-}  // namespace vorlinde
+}  // namespace vorlinde::test

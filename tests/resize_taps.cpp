@@ -8,13 +8,8 @@
 #include "resize/weights.h"
 #include "tests/support/image.h"
 
-namespace vorlinde {
+namespace vorlinde::test {
 namespace {
-
-using test::ExpectSameImage;
-using test::FillRandom;
-using test::ForEachLevel;
-using test::TestImage;
 
 // --- weights
 
@@ -154,7 +149,7 @@ void TestKernel(const Dispatched<Status, const ResizePlan&, std::span<const Resi
   const struct {
     ResizeLayout layout;
     int samples;
-    test::Layout memory;
+    Layout memory;
   } images[] = {
       {ResizeLayout::C1, 1, {.guardBefore = true}},
       {ResizeLayout::C3, 3, {.padding = 5}},
@@ -293,4 +288,4 @@ TEST(Lanczos, ResizesWholeImages) {
 }
 
 }  // namespace
-}  // namespace vorlinde
+}  // namespace vorlinde::test

@@ -10,12 +10,8 @@
 #include "vector/convert.h"
 #include "vector/half.h"
 
-namespace vorlinde {
+namespace vorlinde::test {
 namespace {
-
-using test::ExpectSameImage;
-using test::ForEachLevel;
-using test::TestImage;
 
 constexpr RoundingMode kModes[] = {RoundingMode::TowardZero, RoundingMode::NearestEven, RoundingMode::NearestAway};
 
@@ -289,4 +285,4 @@ TEST(Half, ToIntegers) {
 }
 
 }  // namespace
-}  // namespace vorlinde
+}  // namespace vorlinde::test
