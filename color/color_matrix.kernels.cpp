@@ -53,6 +53,7 @@ template <int kSamples, class Sample>
 inline void MixRow(const Sample* src, Sample* dst, ColorMatrixPlaneOffsets offsets, int64_t pixels,
                    const ColorMatrixColumns& columns) {
   const auto sample = [](const Sample* address) { return _mm_set1_ps(static_cast<float>(Load(address))); };
+#pragma GCC unroll 4
   for (int64_t i = 0; i < pixels * kSamples; i += kSamples) {
     const __m128 s0 = sample(src + i);
     const __m128 s1 = sample(Advance(src + i, offsets.src[0]));
