@@ -19,7 +19,10 @@ VORLINDE_EACH_LEVEL(
 
     // Sample c of every pixel becomes its old sample order[c], 0 to 3.
     // Checks: null pointers, step, size, order (BadChannelIndex).
-    Status ReorderChannels_U8C4InPlace(uint8_t * data, int32_t step, ImageSize size, const int32_t order[4]);)
+    Status ReorderChannels_U8C4InPlace(uint8_t * data, int32_t step, ImageSize size, const int32_t order[4]);
+    // The same from one image to another; it checks nothing.
+    void ReorderChannelsKernel_U8C4(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
+                                    const int32_t order[4]);)
 VORLINDE_DISPATCH(ExtractChannel_U8C4);
 VORLINDE_DISPATCH(ExtractChannel_F32C4);
 VORLINDE_DISPATCH(InsertChannel_U8C4);
@@ -27,5 +30,6 @@ VORLINDE_DISPATCH(InsertChannel_F32C4);
 VORLINDE_DISPATCH(CopyChannel_U8C4);
 VORLINDE_DISPATCH(CopyChannel_F32C4);
 VORLINDE_DISPATCH(ReorderChannels_U8C4InPlace);
+VORLINDE_DISPATCH(ReorderChannelsKernel_U8C4);
 
 }  // namespace vorlinde

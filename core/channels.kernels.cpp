@@ -23,15 +23,15 @@ Status CopyChannel(const Sample* src, int32_t srcStep, Sample* dst, int32_t dstS
   return Status::Ok;
 }
 
-// Gives the bytes of every pixel of a row their new order.
+// Gives the bytes of every pixel their new order.
 #if CPU_LEVEL >= 2
-void ReorderRows(Rows<uint8_t> rows, ImageSize size, const int32_t order[4]) {
+void ReorderRows(Rows<const uint8_t> src, Rows<uint8_t> dst, ImageSize size, const int32_t order[4]) {
   int8_t control[16];
   for (int i = 0; i < 16; ++i) control[i] = static_cast<int8_t>(order[i % 4] + i / 4 * 4);
-  const auto reorder = [from = LoadBytes(control)](uint8_t* dst, const uint8_t* src) {
-    StoreBytes(dst, _mm_shuffle_epi8(LoadBytes(src), from));
+  const auto reorder = [from = LoadBytes(control)](uint8_t* out, const uint8_t* in) {
+    StoreBytes(out, _mm_shuffle_epi8(LoadBytes(in), from));
   };
-  for (int64_t y = 0; y < size.height; ++y) MapRow<16>(int64_t{size.width} * 4, reorder, rows[y], rows[y]);
+  for (int64_t y = 0; y < size.height; ++y) MapRow<16>(int64_t{size.width} * 4, reorder, dst[y], src[y]);
 }
 #else
 // Without a byte shuffle, sample c comes from sample c ^ move (swaps) or from sample (c + move) % 4 (turns), for one of
@@ -50,15 +50,15 @@ struct Moves {
 };
 
 template <bool kTurns, int kNeeded>
-void ReorderRows(Rows<uint8_t> rows, ImageSize size, const Moves& moves) {
+void ReorderRows(Rows<const uint8_t> src, Rows<uint8_t> dst, ImageSize size, const Moves& moves) {
   const auto moveByOne = [](__m128i v) {
     return kTurns ? _mm_or_si128(_mm_srli_epi32(v, 8), _mm_slli_epi32(v, 24))
                   : _mm_or_si128(_mm_srli_epi16(v, 8), _mm_slli_epi16(v, 8));
   };
   __m128i masks[4];
   for (int move = 0; move < 4; ++move) masks[move] = _mm_set1_epi32(static_cast<int32_t>(moves.samplesOf[move]));
-  const auto reorder = [=](uint8_t* dst, const uint8_t* src) {
-    const __m128i pixels = LoadBytes(src);
+  const auto reorder = [=](uint8_t* out, const uint8_t* in) {
+    const __m128i pixels = LoadBytes(in);
     const __m128i movedByTwo = _mm_shufflehi_epi16(_mm_shufflelo_epi16(pixels, 0xB1), 0xB1);
     const __m128i moved[4] = {pixels, moveByOne(pixels), movedByTwo, moveByOne(movedByTwo)};
     __m128i result = _mm_setzero_si128();
@@ -68,9 +68,9 @@ void ReorderRows(Rows<uint8_t> rows, ImageSize size, const Moves& moves) {
       else if (kNeeded >> move & 1)
         result = _mm_or_si128(result, _mm_and_si128(moved[move], masks[move]));
     }
-    StoreBytes(dst, result);
+    StoreBytes(out, result);
   };
-  for (int64_t y = 0; y < size.height; ++y) MapRow<16>(int64_t{size.width} * 4, reorder, rows[y], rows[y]);
+  for (int64_t y = 0; y < size.height; ++y) MapRow<16>(int64_t{size.width} * 4, reorder, dst[y], src[y]);
 }
 
 template <bool kTurns, int... kNeeded>
@@ -78,13 +78,13 @@ constexpr auto ReorderRowsTable(std::integer_sequence<int, kNeeded...>) {
   return std::array{&ReorderRows<kTurns, kNeeded>...};
 }
 
-void ReorderRows(Rows<uint8_t> rows, ImageSize size, const int32_t order[4]) {
+void ReorderRows(Rows<const uint8_t> src, Rows<uint8_t> dst, ImageSize size, const int32_t order[4]) {
   constexpr std::make_integer_sequence<int, 16> kAll{};
   static constexpr std::array kTables{ReorderRowsTable<false>(kAll), ReorderRowsTable<true>(kAll)};
   const Moves swaps(false, order), turns(true, order);
   const bool turn = std::popcount(uint32_t(turns.needed)) < std::popcount(uint32_t(swaps.needed));
   const Moves& moves = turn ? turns : swaps;
-  kTables[turn][moves.needed](rows, size, moves);
+  kTables[turn][moves.needed](src, dst, size, moves);
 }
 #endif
 
@@ -109,6 +109,11 @@ Status CopyChannel_F32C4(const float* src, int32_t srcStep, float* dst, int32_t 
   return CopyChannel<4, 4>(src, srcStep, dst, dstStep, size);
 }
 
+void ReorderChannelsKernel_U8C4(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
+                                const int32_t order[4]) {
+  ReorderRows({src, srcStep}, {dst, dstStep}, size, order);
+}
+
 Status ReorderChannels_U8C4InPlace(uint8_t* data, int32_t step, ImageSize size, const int32_t order[4]) {
   if (AnyNull(data, order)) return Status::NullPointer;
   if (step <= 0) return Status::BadStep;
@@ -116,7 +121,7 @@ Status ReorderChannels_U8C4InPlace(uint8_t* data, int32_t step, ImageSize size, 
   for (int c = 0; c < 4; ++c) {
     if (order[c] < 0 || order[c] > 3) return Status::BadChannelIndex;
   }
-  ReorderRows({data, step}, size, order);
+  ReorderRows({data, step}, {data, step}, size, order);
   return Status::Ok;
 }
 

@@ -1,7 +1,6 @@
 // Conversions between sample types and between orders of samples. A pixel is one vector of four 32-bit lanes, and its
 // order changes there.
 #include <algorithm>
-#include <cstring>
 
 #include "core/channels.h"
 #include "object/operations.h"
@@ -24,15 +23,10 @@ bool ReorderFloats(const ImageView& src, const ImageView& dst, const int32_t ord
   return MapPixels<4, int32_t, int32_t>(4, reorder, dst, src);
 }
 
-// Each row is copied and then reordered while it is still in the cache.
 bool ReorderBytes(const ImageView& src, const ImageView& dst, const int32_t order[4]) {
   const ImageSize size = CommonSize(src, dst);
   if (!dst.CanHold(size, 4)) return false;
-  for (int64_t y = 0; y < size.height; ++y) {
-    uint8_t* row = Rows{dst.data, dst.step}[y];
-    std::memmove(row, Rows{src.data, src.step}[y], int64_t{size.width} * 4);
-    if (ReorderChannels_U8C4InPlace(row, 1, {size.width, 1}, order) != Status::Ok) return false;
-  }
+  ReorderChannelsKernel_U8C4(src.data, src.step, dst.data, dst.step, size, order);
   return true;
 }
 

@@ -1,8 +1,7 @@
 // Operations that move pixels, and those that change samples without regard to the others of their pixel.
-#include <cstring>
-
 #include "core/channels.h"
 #include "core/copy.h"
+#include "core/copy_row.h"
 #include "core/fill.h"
 #include "core/mirror.h"
 #include "object/operations.h"
@@ -101,7 +100,7 @@ bool CopyFlipVertical(const ImageView& src, const ImageView& dst) {
   if (AnyNull(src.data, dst.data) || rowBytes <= 0 || height <= 0) return true;
   if (dst.height > 1 && dst.step < rowBytes) return false;
   for (int64_t y = 0; y < height; ++y) {
-    std::memmove(Rows{dst.data, dst.step}[height - 1 - y], Rows{src.data, src.step}[y], rowBytes);
+    LEVEL::CopyForward(Rows<const uint8_t>{src.data, src.step}[y], Rows{dst.data, dst.step}[height - 1 - y], rowBytes);
   }
   return true;
 }
