@@ -28,14 +28,13 @@ double Seconds(const std::function<void()>& work) {
 }
 
 // The operation and the copy take turns, a few runs each, and the best run of each counts.
-double Ratio(const std::function<void()>& operation, const std::function<void()>& copy) {
+void Measure(const std::function<void()>& operation, const std::function<void()>& copy, double* bestOperation,
+             double* bestCopy) {
   constexpr int kTurns = 12, kRunsPerTurn = 4;
-  double bestOperation = 1e9, bestCopy = 1e9;
   for (int turn = 0; turn < kTurns; ++turn) {
-    for (int i = 0; i < kRunsPerTurn; ++i) bestCopy = std::min(bestCopy, Seconds(copy));
-    for (int i = 0; i < kRunsPerTurn; ++i) bestOperation = std::min(bestOperation, Seconds(operation));
+    for (int i = 0; i < kRunsPerTurn; ++i) *bestCopy = std::min(*bestCopy, Seconds(copy));
+    for (int i = 0; i < kRunsPerTurn; ++i) *bestOperation = std::min(*bestOperation, Seconds(operation));
   }
-  return bestOperation / bestCopy;
 }
 
 void Run(const Entry& entry) {
@@ -43,15 +42,18 @@ void Run(const Entry& entry) {
   const std::function<void()> operation = entry.prepare();
   std::vector<char> from(entry.referenceBytes, 1), to(entry.referenceBytes);
   const auto copy = [&] { std::memcpy(to.data(), from.data(), from.size()); };
-  std::printf("%-52s", entry.name.c_str());
-  for (int level = 0; level < kCpuLevels; ++level) {
-    if (level == 4 && !HasAvx()) break;
+  // All levels are compared with the same copy.
+  double bestCopy = 1e9;
+  std::vector<double> bestOperations;
+  for (int level = 0; level < kCpuLevels && (level < 4 || HasAvx()); ++level) {
     SetCpuLevel(kTypeCodes[level]);
-    std::printf("%7.2f", Ratio(operation, copy));
-    std::fflush(stdout);
+    Measure(operation, copy, &bestOperations.emplace_back(1e9), &bestCopy);
   }
   SetCpuLevel(kTypeCodes[0]);
+  std::printf("%-52s", entry.name.c_str());
+  for (const double time : bestOperations) std::printf("%7.2f", time / bestCopy);
   std::printf("\n");
+  std::fflush(stdout);
 }
 
 }  // namespace
