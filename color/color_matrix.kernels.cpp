@@ -5,6 +5,7 @@
 #include <limits>
 #include <type_traits>
 
+#include "color/mix.h"
 #include "color/pixels.h"
 #include "core/fp_control.h"
 #include "core/simd.h"
@@ -58,7 +59,7 @@ inline void MixRow(const Sample* src, Sample* dst, ColorMatrixPlaneOffsets offse
     const __m128 s0 = sample(src + i);
     const __m128 s1 = sample(Advance(src + i, offsets.src[0]));
     const __m128 s2 = sample(Advance(src + i, offsets.src[1]));
-    StoreSamples(dst + i, offsets.dst, columns.of[0] * s0 + columns.of[3] + columns.of[1] * s1 + columns.of[2] * s2);
+    StoreSamples(dst + i, offsets.dst, Mix(columns.of, s0, s1, s2));
   }
 }
 
@@ -73,9 +74,7 @@ struct MixBytes {
   __m128i operator()(__m128i pixels) const {
     const __m128 s0 = _mm_cvtepi32_ps(GetSample<0>(pixels)), s1 = _mm_cvtepi32_ps(GetSample<1>(pixels)),
                  s2 = _mm_cvtepi32_ps(GetSample<2>(pixels));
-    const auto mix = [=](const __m128 row[4]) {
-      return ToIntegers<uint8_t>(row[0] * s0 + row[3] + row[1] * s1 + row[2] * s2);
-    };
+    const auto mix = [=](const __m128(&row)[4]) { return ToIntegers<uint8_t>(Mix(row, s0, s1, s2)); };
     return JoinSamples(mix(rows[0]), mix(rows[1]), mix(rows[2]));
   }
 };

@@ -41,4 +41,15 @@ inline __m128i Select(__m128i mask, __m128i a, __m128i b) {
   return _mm_or_si128(_mm_and_si128(mask, a), _mm_andnot_si128(mask, b));
 }
 
+// Eight 32-bit integers as unsigned 16-bit ones, limited to their range.
+inline __m128i PackU16(__m128i a, __m128i b) {
+#if CPU_LEVEL >= 3
+  return _mm_packus_epi32(a, b);
+#else
+  // SSE2 limits to signed values only, so the range is moved there and back.
+  const __m128i middle = _mm_set1_epi32(0x8000);
+  return _mm_xor_si128(_mm_packs_epi32(_mm_sub_epi32(a, middle), _mm_sub_epi32(b, middle)), _mm_set1_epi16(-0x8000));
+#endif
+}
+
 }  // namespace vorlinde::LEVEL

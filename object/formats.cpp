@@ -84,11 +84,7 @@ bool ToU8(const ImageView& src, const ImageView& dst) {
 template <int kOrder>
 bool ToU16(const ImageView& src, const ImageView& dst) {
   const auto convert = [](uint16_t* out, const float* in) {
-    // SSE2 packs signed integers only.
-    const __m128i middle = _mm_set1_epi32(0x8000);
-    const __m128i first = _mm_sub_epi32(LoadAsIntegers<kOrder>(in, 65535), middle),
-                  second = _mm_sub_epi32(LoadAsIntegers<kOrder>(in + 4, 65535), middle);
-    StoreBytes(out, _mm_xor_si128(_mm_packs_epi32(first, second), _mm_set1_epi16(-0x8000)));
+    StoreBytes(out, PackU16(LoadAsIntegers<kOrder>(in, 65535), LoadAsIntegers<kOrder>(in + 4, 65535)));
   };
   return MapPixels<8, uint16_t, float>(4, convert, dst, src);
 }

@@ -13,6 +13,7 @@ using LEVEL::LoadBytes;
 using LEVEL::LoadFloats;
 using LEVEL::Max;
 using LEVEL::Min;
+using LEVEL::PackU16;
 using LEVEL::Select;
 using LEVEL::StoreBytes;
 using LEVEL::StoreFloats;

@@ -1,4 +1,5 @@
 // R, G, B to Y, Cb, Cr and back in A,R,G,B floats. Each step is rounded as if it were a pass of its own over the image.
+#include "color/mix.h"
 #include "object/operations.h"
 #include "object/pixel_loop.h"
 
@@ -10,12 +11,11 @@ __m128 Colors(float first, float second, float third) { return _mm_setr_ps(0, fi
 
 // A 3 x 4 matrix by its columns: the weights of the three colours of the source, and what is added.
 struct ColorMatrix {
-  __m128 first, second, third, constant;
+  __m128 columns[4];
 
   __m128 operator*(__m128 pixel) const {
-    const __m128 a = _mm_shuffle_ps(pixel, pixel, 0x55), b = _mm_shuffle_ps(pixel, pixel, 0xAA),
-                 c = _mm_shuffle_ps(pixel, pixel, 0xFF);
-    return ((first * a + constant) + second * b) + third * c;
+    return LEVEL::Mix(columns, _mm_shuffle_ps(pixel, pixel, 0x55), _mm_shuffle_ps(pixel, pixel, 0xAA),
+                      _mm_shuffle_ps(pixel, pixel, 0xFF));
   }
 };
 

@@ -13,12 +13,8 @@ Status Combine(const float* src, int32_t srcStep, const float* constants, float*
                Operation operation) {
   if (AnyNull(src, constants, dst)) return Status::NullPointer;
   if (size.IsEmpty()) return Status::BadSize;
-  constexpr int kConstants = kType == PixelType::C4x ? 3 : SamplesOf(kType);
-  float repeated[kFloats] = {};
-  for (int i = 0; i < kFloats; ++i) {
-    const int channel = i % SamplesOf(kType);
-    if (channel < kConstants) repeated[i] = constants[channel];
-  }
+  float repeated[kFloats];
+  RepeatConstants<kType>(constants, repeated);
   const auto combine = [operation, all = LoadFloats(repeated)](float* out, const float* in) {
     StoreFloats(out, operation(LoadFloats(in), all));
   };

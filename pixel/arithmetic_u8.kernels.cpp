@@ -50,16 +50,12 @@ void MultiplyImages(const uint8_t* src1, int32_t step1, const uint8_t* src2, int
 template <PixelType kType>
 void MultiplyConstants(const uint8_t* src, int32_t srcStep, const uint8_t* constants, uint8_t* dst, int32_t dstStep,
                        ImageSize size) {
-  constexpr int kConstants = kType == PixelType::C4x ? 3 : SamplesOf(kType);
   constexpr int kVectors = kType == PixelType::C3 ? 3 : 1;
   struct {
     __m128i vectors[kVectors];
   } repeated;
-  uint8_t bytes[16 * kVectors] = {};
-  for (int i = 0; i < 16 * kVectors; ++i) {
-    const int channel = i % SamplesOf(kType);
-    if (channel < kConstants) bytes[i] = constants[channel];
-  }
+  uint8_t bytes[16 * kVectors];
+  RepeatConstants<kType>(constants, bytes);
   for (int v = 0; v < kVectors; ++v) repeated.vectors[v] = LoadBytes(bytes + 16 * v);
   const auto multiply = [repeated](uint8_t* out, const uint8_t* in) {
     for (int v = 0; v < kVectors; ++v) {

@@ -15,6 +15,15 @@ enum class PixelType { C1, C3, C4, C4x };  // C4x: the destination keeps its fou
 
 constexpr int SamplesOf(PixelType type) { return type == PixelType::C1 ? 1 : type == PixelType::C3 ? 3 : 4; }
 
+// Fills a block of whole pixels with the constants of their samples. There is none for fourth samples that are kept.
+template <PixelType kType, class T, int kBlock>
+inline void RepeatConstants(const T* constants, T (&block)[kBlock]) {
+  for (int i = 0; i < kBlock; ++i) {
+    const int sample = i % SamplesOf(kType);
+    block[i] = kType == PixelType::C4x && sample == 3 ? T{} : constants[sample];
+  }
+}
+
 // Runs operation(dst, src...) on kBlock samples at a time. Any source may be the destination.
 template <PixelType kType, int kBlock, class Operation, class Dst, class... Src>
 inline void MapImage(ImageSize size, Operation operation, Rows<Dst> dst, Rows<const Src>... src) {

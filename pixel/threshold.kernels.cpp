@@ -16,6 +16,12 @@ using Vector [[gnu::vector_size(16)]] = T;
 template <class T>
 inline constexpr int kVector = 16 / sizeof(T);
 
+template <int kSamples, bool kKeepsFourth>
+inline constexpr PixelType kPixelType = kKeepsFourth    ? PixelType::C4x
+                                        : kSamples == 4 ? PixelType::C4
+                                        : kSamples == 3 ? PixelType::C3
+                                                        : PixelType::C1;
+
 template <class T, int kSamples, bool kKeepsFourth>
 struct PerSample {
   static constexpr int kVectors = kSamples == 3 ? 3 : 1;
@@ -24,10 +30,7 @@ struct PerSample {
 
   explicit PerSample(const T* values) {
     T block[kBlock];
-    for (int i = 0; i < kBlock; ++i) {
-      const int sample = i % kSamples;
-      block[i] = kKeepsFourth && sample == 3 ? T{} : values[sample];
-    }
+    RepeatConstants<kPixelType<kSamples, kKeepsFourth>>(values, block);
     std::memcpy(vectors, block, sizeof vectors);
   }
 };
@@ -42,11 +45,8 @@ void Apply(Rule rule, const T* src, int32_t srcStep, T* dst, int32_t dstStep, Im
       Store(reinterpret_cast<Vector<T>*>(out + v * kVector<T>), rule(samples, constants.vectors[v]...));
     }
   };
-  constexpr PixelType kType = kKeepsFourth    ? PixelType::C4x
-                              : kSamples == 4 ? PixelType::C4
-                              : kSamples == 3 ? PixelType::C3
-                                              : PixelType::C1;
-  MapImage<kType, Pattern::kBlock>(size, operation, Rows<T>{dst, dstStep}, Rows<const T>{src, srcStep});
+  MapImage<kPixelType<kSamples, kKeepsFourth>, Pattern::kBlock>(size, operation, Rows<T>{dst, dstStep},
+                                                                Rows<const T>{src, srcStep});
 }
 
 // Integers in the order of the samples. A float's bits are in order already if it is positive; if it is negative, its

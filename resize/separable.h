@@ -115,9 +115,7 @@ inline void StoreResults(uint8_t* dst, __m128 a, __m128 b) {
   _mm_storel_epi64(reinterpret_cast<__m128i*>(dst), _mm_packus_epi16(words, words));
 }
 inline void StoreResults(uint16_t* dst, __m128 a, __m128 b) {
-  const __m128i bias = _mm_set1_epi32(0x8000);
-  const __m128i words = _mm_packs_epi32(_mm_sub_epi32(RoundUnsigned(a), bias), _mm_sub_epi32(RoundUnsigned(b), bias));
-  StoreBytes(dst, _mm_xor_si128(words, _mm_set1_epi16(-0x8000)));
+  StoreBytes(dst, PackU16(RoundUnsigned(a), RoundUnsigned(b)));
 }
 inline void StoreResults(int16_t* dst, __m128 a, __m128 b) {
   StoreBytes(dst, _mm_packs_epi32(RoundSigned(a), RoundSigned(b)));

@@ -19,11 +19,7 @@ template <class Dst, int kCount>
 inline void StoreNarrow(Dst* dst, const int32_t (&values)[kCount]) {
   const auto pair = [&](int i) {
     const __m128i low = LoadBytes(values + i), high = LoadBytes(values + i + 4);
-    if constexpr (!std::is_same_v<Dst, uint16_t>) return _mm_packs_epi32(low, high);
-    // Packing saturates to signed values, so the range is moved there and back.
-    const __m128i middle = _mm_set1_epi32(0x8000);
-    return _mm_xor_si128(_mm_packs_epi32(_mm_sub_epi32(low, middle), _mm_sub_epi32(high, middle)),
-                         _mm_set1_epi16(-0x8000));
+    return std::is_same_v<Dst, uint16_t> ? PackU16(low, high) : _mm_packs_epi32(low, high);
   };
   for (int i = 0; i < kCount; i += 16 / sizeof(Dst)) {
     if constexpr (sizeof(Dst) == 2) {
