@@ -15,9 +15,6 @@
 
 namespace vorlinde::LEVEL {
 
-// Levels 1 to 4 use 16-bit products where a primitive has a formula for them.
-inline constexpr bool kFast = CPU_LEVEL >= 1;
-
 template <int kBytes>
 struct Pixel {
   uint8_t bytes[kBytes];

@@ -60,5 +60,8 @@ Dispatched(Result (*)(Args...), Rest...) -> Dispatched<Result, Args...>;
   __VA_ARGS__                    \
   }
 
-#define VORLINDE_DISPATCH(name) \
-  inline constexpr Dispatched name { L0::name, L1::name, L2::name, L3::name, L4::name }
+// The five bodies of a function, or of an instance of a template: VORLINDE_DISPATCHED(FillRow<3>)(...).
+#define VORLINDE_DISPATCHED(...) \
+  (::vorlinde::Dispatched{L0::__VA_ARGS__, L1::__VA_ARGS__, L2::__VA_ARGS__, L3::__VA_ARGS__, L4::__VA_ARGS__})
+
+#define VORLINDE_DISPATCH(name) inline constexpr auto name = VORLINDE_DISPATCHED(name)

@@ -20,6 +20,35 @@ struct ImageRect {
   int32_t height;
 };
 
+// The window of a filter, and the cell of it that lies over the destination pixel.
+struct FilterMaskSize {
+  int32_t width;
+  int32_t height;
+
+  constexpr bool IsEmpty() const { return width <= 0 || height <= 0; }
+};
+
+struct FilterAnchor {
+  int32_t x;
+  int32_t y;
+};
+
+// The samples of a pixel. C4x has four, of which the destination keeps the fourth; a row of it ends with its last third
+// sample, in sources and destinations.
+enum class PixelType : int32_t { C1, C3, C4, C4x };
+
+// Samples from one pixel to the next.
+constexpr int SamplesOf(PixelType type) { return type == PixelType::C1 ? 1 : type == PixelType::C3 ? 3 : 4; }
+
+// Samples of a pixel that an operation computes.
+constexpr int ChannelsOf(PixelType type) { return type == PixelType::C4x ? 3 : SamplesOf(type); }
+
+// Samples from the first to the last of a row; 0 or less for an empty one.
+constexpr int64_t RowSamples(PixelType type, int64_t width) { return (width - 1) * SamplesOf(type) + ChannelsOf(type); }
+
+// True if a row of `width` pixels fits between two rows that are `step` bytes apart. A negative step holds none.
+constexpr bool StepHoldsRow(int64_t step, int64_t width, int64_t pixelBytes) { return step >= width * pixelBytes; }
+
 // The rows of an image, `step` bytes apart. Rows may start at any address, so read and write their samples with Load
 // and Store or with unaligned vectors.
 template <class T>

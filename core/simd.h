@@ -12,23 +12,30 @@
 
 namespace vorlinde::LEVEL {
 
+// Where a primitive has a second formula for speed, levels 1 to 4 use it.
+inline constexpr bool kFast = CPU_LEVEL >= 1;
+
+// Min and Max return the second operand if either is NaN, or if both are zeros.
+inline __m128 Min(__m128 a, __m128 b) { return _mm_min_ps(a, b); }
+inline __m128 Max(__m128 a, __m128 b) { return _mm_max_ps(a, b); }
+inline __m128 WithSignOf(__m128 v, __m128 magnitude) { return _mm_or_ps(_mm_and_ps(v, _mm_set1_ps(-0.0f)), magnitude); }
+
 #if CPU_LEVEL >= 4
 using Floats = __m256;
 inline Floats LoadFloats(const float* p) { return _mm256_loadu_ps(p); }
 inline void StoreFloats(float* p, Floats v) { _mm256_storeu_ps(p, v); }
 inline Floats AllFloats(float v) { return _mm256_set1_ps(v); }
-// These return the second operand if either is NaN, or if both are zeros.
+inline Floats Sqrt(Floats v) { return _mm256_sqrt_ps(v); }
 inline Floats Min(Floats a, Floats b) { return _mm256_min_ps(a, b); }
 inline Floats Max(Floats a, Floats b) { return _mm256_max_ps(a, b); }
-inline Floats Sqrt(Floats v) { return _mm256_sqrt_ps(v); }
+inline Floats WithSignOf(Floats v, Floats magnitude) {
+  return _mm256_or_ps(_mm256_and_ps(v, AllFloats(-0.0f)), magnitude);
+}
 #else
 using Floats = __m128;
 inline Floats LoadFloats(const float* p) { return _mm_loadu_ps(p); }
 inline void StoreFloats(float* p, Floats v) { _mm_storeu_ps(p, v); }
 inline Floats AllFloats(float v) { return _mm_set1_ps(v); }
-// These return the second operand if either is NaN, or if both are zeros.
-inline Floats Min(Floats a, Floats b) { return _mm_min_ps(a, b); }
-inline Floats Max(Floats a, Floats b) { return _mm_max_ps(a, b); }
 inline Floats Sqrt(Floats v) { return _mm_sqrt_ps(v); }
 #endif
 inline constexpr int kFloats = sizeof(Floats) / sizeof(float);
@@ -46,9 +53,12 @@ inline __m128i PackU16(__m128i a, __m128i b) {
 #if CPU_LEVEL >= 3
   return _mm_packus_epi32(a, b);
 #else
-  // SSE2 limits to signed values only, so the range is moved there and back.
-  const __m128i middle = _mm_set1_epi32(0x8000);
-  return _mm_xor_si128(_mm_packs_epi32(_mm_sub_epi32(a, middle), _mm_sub_epi32(b, middle)), _mm_set1_epi16(-0x8000));
+  // SSE2 limits to signed values only, so the range is moved there and back. Negative values become 0 first, or the
+  // lowest of them would wrap on the way.
+  const auto moved = [](__m128i v) {
+    return _mm_sub_epi32(_mm_andnot_si128(_mm_srai_epi32(v, 31), v), _mm_set1_epi32(0x8000));
+  };
+  return _mm_xor_si128(_mm_packs_epi32(moved(a), moved(b)), _mm_set1_epi16(-0x8000));
 #endif
 }
 

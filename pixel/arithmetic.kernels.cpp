@@ -1,6 +1,6 @@
 #include "pixel/arithmetic.h"
 
-#include "pixel/map_image.h"
+#include "core/map_image.h"
 #include "vector/square.h"
 #include "vector/square_root.h"
 

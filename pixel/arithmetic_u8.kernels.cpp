@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "core/map_image.h"
 #include "core/wide_bytes.h"
-#include "pixel/map_image.h"
 #include "vector/arithmetic.h"
 
 namespace vorlinde::LEVEL {

@@ -4,8 +4,8 @@
 #include <type_traits>
 
 #include "core/fp_control.h"
+#include "core/map_image.h"
 #include "core/simd.h"
-#include "pixel/map_image.h"
 
 namespace vorlinde::LEVEL {
 namespace {

@@ -5,7 +5,7 @@
 
 #include <type_traits>
 
-#include "pixel/map_image.h"
+#include "core/map_image.h"
 
 namespace vorlinde::LEVEL {
 namespace {

@@ -22,14 +22,6 @@
 
 namespace vorlinde::LEVEL {
 
-// Copies three samples of every pixel.
-template <class Sample>
-void CopyThreeSamples(const Sample* src, int srcPixelStep, Sample* dst, int dstPixelStep, int64_t pixels) {
-  for (int64_t x = 0; x < pixels; ++x) {
-    for (int c = 0; c < 3; ++c) Store(dst + x * dstPixelStep + c, Load(src + x * srcPixelStep + c));
-  }
-}
-
 // The first of kTaps neighbouring source columns, all inside the image, that are nearest to the taps of column i.
 template <int kTaps>
 inline int32_t FirstInside(const ResizeAxis& columns, int64_t i) {
@@ -95,32 +87,6 @@ Status ResizeInTwoPasses(const ResizePlan& plan, std::span<const ResizePlane> pl
   return Status::Ok;
 }
 
-// Results go to integer samples rounded: halves up (of negative ones, down), and what lies less than 1e-7 below a half
-// with them. The first addition lifts the two floats just below 0.5 and changes none that is 1 or more.
-inline __m128i RoundUnsigned(__m128 v) {  // negative results need not be exact
-  return _mm_cvttps_epi32((v + _mm_set1_ps(0x1.fffffep-25f)) + _mm_set1_ps(0.5f));
-}
-inline __m128i RoundSigned(__m128 v) {
-  const __m128 sign = _mm_and_ps(v, _mm_set1_ps(-0.0f));
-  return _mm_cvttps_epi32((v + _mm_or_ps(sign, _mm_set1_ps(0x1.fffffep-25f))) + _mm_or_ps(sign, _mm_set1_ps(0.5f)));
-}
-
-// Store eight results.
-inline void StoreResults(float* dst, __m128 a, __m128 b) {
-  _mm_storeu_ps(dst, a);
-  _mm_storeu_ps(dst + 4, b);
-}
-inline void StoreResults(uint8_t* dst, __m128 a, __m128 b) {
-  const __m128i words = _mm_packs_epi32(RoundUnsigned(a), RoundUnsigned(b));
-  _mm_storel_epi64(reinterpret_cast<__m128i*>(dst), _mm_packus_epi16(words, words));
-}
-inline void StoreResults(uint16_t* dst, __m128 a, __m128 b) {
-  StoreBytes(dst, PackU16(RoundUnsigned(a), RoundUnsigned(b)));
-}
-inline void StoreResults(int16_t* dst, __m128 a, __m128 b) {
-  StoreBytes(dst, _mm_packs_epi32(RoundSigned(a), RoundSigned(b)));
-}
-
 // A filter that calculates with floats has
 //   kTaps, kWeights
 //   static __m128 Horizontal(const __m128 (&taps)[kTaps], const __m128 (&weights)[kWeights])
@@ -135,12 +101,11 @@ void CombineFloats(const float* const (&taps)[Filter::kTaps], const float* rowWe
   } weights;
   for (int w = 0; w < Filter::kWeights; ++w) weights.vectors[w] = AllFloats(rowWeights[w]);
   const auto combine = [weights](Sample* out, const auto*... tap) {
-    Floats results[8 / kFloats];
+    WideFloatLanes<8> results;
     for (int i = 0; i < 8; i += kFloats) {
       results[i / kFloats] = Filter::Vertical({LoadFloats(tap + i)...}, weights.vectors);
     }
-    const auto* halves = reinterpret_cast<const __m128*>(results);
-    StoreResults(out, halves[0], halves[1]);
+    StoreRounded<Rounding::HalvesUp>(out, results);
   };
   MapRow<8>(count, combine, dst, taps[kTap]...);
 }

@@ -29,21 +29,21 @@ GuardedMemory::GuardedMemory(size_t bytes, bool guardBefore) {
 GuardedMemory::~GuardedMemory() { munmap(pages_, pageBytes_); }
 
 void ForEachImageCase(const std::function<void(const ImageCase&)>& test) {
-  const Layout layouts[] = {
-      {},
-      {.padding = 7},
-      {.padding = 16, .upwards = true},
-      {.guardBefore = true},
-      {.upwards = true, .guardBefore = true},
+  const Layout layouts[][2] = {
+      {{}, {}},
+      {{.padding = 7}, {}},
+      {{.padding = 16, .upwards = true}, {.padding = 3}},
+      {{.guardBefore = true}, {.padding = 5, .guardBefore = true}},
+      {{.upwards = true, .guardBefore = true}, {.padding = 4, .upwards = true}},
   };
   std::vector<int32_t> widths(40);
   for (int i = 0; i < 40; ++i) widths[i] = i + 1;
   widths.insert(widths.end(), {64, 101, 257});
   for (const int32_t width : widths) {
     const int32_t height = 1 + width % 5;
-    for (const Layout& layout : layouts) {
-      SCOPED_TRACE(testing::Message() << width << " x " << height << ", " << layout);
-      test({{width, height}, layout});
+    for (const auto& [layout, dstLayout] : layouts) {
+      SCOPED_TRACE(testing::Message() << width << " x " << height << ", " << layout << "; to " << dstLayout);
+      test({{width, height}, layout, dstLayout});
       if (testing::Test::HasFatalFailure()) return;
     }
   }

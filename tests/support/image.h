@@ -24,6 +24,11 @@ struct Layout {
 };
 std::ostream& operator<<(std::ostream& out, const Layout& layout);
 
+// Pixels around an image that belong to its memory: what a filter's window may read.
+struct Border {
+  int left = 0, top = 0, right = 0, bottom = 0;
+};
+
 // Bytes between two unreadable pages.
 class GuardedMemory {
  public:
@@ -39,20 +44,23 @@ class GuardedMemory {
   char* data_;
 };
 
+// Coordinates count from the first pixel inside the border; those of the border are negative, or beyond the size.
 template <class T>
 class TestImage {
  public:
-  TestImage(ImageSize size, int samples, Layout layout = {})
+  TestImage(ImageSize size, int samples, Layout layout = {}, Border border = {})
       : size_(size),
         samples_(samples),
         layout_(layout),
-        rowBytes_(int64_t{size.width} * samples * sizeof(T)),
+        border_(border),
+        rows_(border.top + size.height + border.bottom),
+        rowBytes_((int64_t{border.left} + size.width + border.right) * samples * sizeof(T)),
         distance_(rowBytes_ + layout.padding),
-        bytes_(distance_ * (size.height - 1) + rowBytes_ - layout.missingSamples * sizeof(T)),
+        bytes_(distance_ * (rows_ - 1) + rowBytes_ - layout.missingSamples * sizeof(T)),
         memory_(std::make_unique<GuardedMemory>(bytes_, layout.guardBefore)) {
     std::memset(memory_->data(), kCanary, bytes_);
   }
-  TestImage(const TestImage& other) : TestImage(other.size_, other.samples_, other.layout_) {
+  TestImage(const TestImage& other) : TestImage(other.size_, other.samples_, other.layout_, other.border_) {
     std::memcpy(memory_->data(), other.memory_->data(), bytes_);
   }
 
@@ -62,8 +70,8 @@ class TestImage {
   int samples() const { return samples_; }
   Layout layout() const { return layout_; }
   T* row(int y) const {
-    const int fromTop = layout_.upwards ? size_.height - 1 - y : y;
-    return reinterpret_cast<T*>(memory_->data() + fromTop * distance_);
+    const int fromTop = layout_.upwards ? rows_ - 1 - (border_.top + y) : border_.top + y;
+    return reinterpret_cast<T*>(memory_->data() + fromTop * distance_) + border_.left * samples_;
   }
   T get(int x, int y, int sample = 0) const { return Load(row(y) + x * samples_ + sample); }
   void set(int x, int y, int sample, T value) const { Store(row(y) + x * samples_ + sample, value); }
@@ -72,11 +80,11 @@ class TestImage {
     return address < memory_->data() + bytes_;
   }
 
-  // Sets every sample to value(x, y, sample).
+  // Sets every sample, those of the border too, to value(x, y, sample).
   template <class Value>
   void fill(Value value) const {
-    for (int y = 0; y < size_.height; ++y) {
-      for (int x = 0; x < size_.width; ++x) {
+    for (int y = -border_.top; y < size_.height + border_.bottom; ++y) {
+      for (int x = -border_.left; x < size_.width + border_.right; ++x) {
         for (int s = 0; s < samples_; ++s) {
           if (has(x, y, s)) set(x, y, s, value(x, y, s));
         }
@@ -85,7 +93,7 @@ class TestImage {
   }
 
   void expectPaddingUntouched() const {
-    for (int y = 0; y + 1 < size_.height; ++y) {
+    for (int y = 0; y + 1 < rows_; ++y) {
       for (int64_t i = rowBytes_; i < distance_; ++i) {
         ASSERT_EQ(memory_->data()[y * distance_ + i], kCanary) << "padding byte " << i - rowBytes_ << " of row " << y;
       }
@@ -98,6 +106,8 @@ class TestImage {
   ImageSize size_;
   int samples_;
   Layout layout_;
+  Border border_;
+  int rows_;  // with the border
   int64_t rowBytes_;
   int64_t distance_;  // between the starts of neighbouring rows
   int64_t bytes_;
@@ -137,6 +147,7 @@ void ExpectSameImage(const TestImage<T>& expected, const TestImage<T>& actual, d
 struct ImageCase {
   ImageSize size;
   Layout layout;
+  Layout dstLayout;  // for a second image; upwards only where the first one is
 };
 // Widths 1 to 40 and a few longer ones, heights 1 to 5, all layouts. Each case is traced in failures.
 void ForEachImageCase(const std::function<void(const ImageCase&)>& test);

@@ -37,9 +37,7 @@ void TestRuns(const std::vector<Src>& values, Convert convert, Expected expected
 
 template <class Int, class Float>
 void TestToFloat() {
-  constexpr Dispatched convert{L0::VecConvertToFloatKernel<Float, Int>, L1::VecConvertToFloatKernel<Float, Int>,
-                               L2::VecConvertToFloatKernel<Float, Int>, L3::VecConvertToFloatKernel<Float, Int>,
-                               L4::VecConvertToFloatKernel<Float, Int>};
+  constexpr auto convert = VORLINDE_DISPATCHED(VecConvertToFloatKernel<Float, Int>);
   constexpr Int kMin = std::numeric_limits<Int>::min(), kMax = std::numeric_limits<Int>::max();
   TestRuns<Float>(std::vector<Int>{kMin, kMin + 1, 0, 1, 77, kMax - 1, kMax, Int((1 << 24) + 1), Int((1 << 24) + 3)},
                   convert, [](Int v) { return static_cast<Float>(v); });
@@ -67,9 +65,7 @@ Int Rounded(double v, RoundingMode mode, int scaleFactor) {
 
 template <class Int, class Float>
 void TestToInteger() {
-  constexpr Dispatched convert{L0::VecConvertToIntegerKernel<Int, Float>, L1::VecConvertToIntegerKernel<Int, Float>,
-                               L2::VecConvertToIntegerKernel<Int, Float>, L3::VecConvertToIntegerKernel<Int, Float>,
-                               L4::VecConvertToIntegerKernel<Int, Float>};
+  constexpr auto convert = VORLINDE_DISPATCHED(VecConvertToIntegerKernel<Int, Float>);
   SCOPED_TRACE(testing::Message() << "to " << typeid(Int).name() << " from " << typeid(Float).name());
   using Limits = std::numeric_limits<Float>;
   std::vector<Float> values = {

@@ -313,14 +313,9 @@ TEST(Fill, FillsOneChannel) {
 
 template <int kPixelBytes>
 void TestRowFills() {
-  constexpr Dispatched fill{L0::FillRow<kPixelBytes>, L1::FillRow<kPixelBytes>, L2::FillRow<kPixelBytes>,
-                            L3::FillRow<kPixelBytes>, L4::FillRow<kPixelBytes>};
-  constexpr Dispatched setMasked{L0::SetRowMasked<kPixelBytes>, L1::SetRowMasked<kPixelBytes>,
-                                 L2::SetRowMasked<kPixelBytes>, L3::SetRowMasked<kPixelBytes>,
-                                 L4::SetRowMasked<kPixelBytes>};
-  constexpr Dispatched copyMasked{L0::CopyRowMasked<kPixelBytes>, L1::CopyRowMasked<kPixelBytes>,
-                                  L2::CopyRowMasked<kPixelBytes>, L3::CopyRowMasked<kPixelBytes>,
-                                  L4::CopyRowMasked<kPixelBytes>};
+  constexpr auto fill = VORLINDE_DISPATCHED(FillRow<kPixelBytes>);
+  constexpr auto setMasked = VORLINDE_DISPATCHED(SetRowMasked<kPixelBytes>);
+  constexpr auto copyMasked = VORLINDE_DISPATCHED(CopyRowMasked<kPixelBytes>);
   for (const int width : {1, 7, 8, 33, 70}) {
     SCOPED_TRACE(testing::Message() << width << " pixels of " << kPixelBytes << " bytes");
     const ImageSize size{width, 1};
@@ -430,10 +425,8 @@ TEST(Mirror, ExchangesWholePixels) {
 }
 
 TEST(Mirror, RowKernelsOfEightBytePixels) {
-  constexpr Dispatched reverse{L0::ReverseCopy<8>, L1::ReverseCopy<8>, L2::ReverseCopy<8>, L3::ReverseCopy<8>,
-                               L4::ReverseCopy<8>};
-  constexpr Dispatched swap{L0::SwapReverse<8>, L1::SwapReverse<8>, L2::SwapReverse<8>, L3::SwapReverse<8>,
-                            L4::SwapReverse<8>};
+  constexpr auto reverse = VORLINDE_DISPATCHED(ReverseCopy<8>);
+  constexpr auto swap = VORLINDE_DISPATCHED(SwapReverse<8>);
   for (const int width : {1, 2, 3, 8, 9}) {
     const TestImage<uint64_t> src({width, 1}, 1), expected({width, 1}, 1);
     FillRandom(src);

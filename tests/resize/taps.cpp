@@ -96,10 +96,8 @@ TEST(Weights, LanczosFollowsItsKernelAndAddsUpToOne) {
 
 constexpr ImageSize kSource{37, 31};
 
-constexpr Dispatched kCubicInterior{L0::CubicInterior, L1::CubicInterior, L2::CubicInterior, L3::CubicInterior,
-                                    L4::CubicInterior};
-constexpr Dispatched kLanczosClamped{L0::ResizeLanczosClamped, L1::ResizeLanczosClamped, L2::ResizeLanczosClamped,
-                                     L3::ResizeLanczosClamped, L4::ResizeLanczosClamped};
+constexpr auto kCubicInterior = VORLINDE_DISPATCHED(CubicInterior);
+constexpr auto kLanczosClamped = VORLINDE_DISPATCHED(ResizeLanczosClamped);
 
 // `count` positions from `from` to `to`, both included.
 ResizeAxis PlaceTaps(int taps, BuildWeights build, int32_t srcLength, int32_t count, double from, double to) {

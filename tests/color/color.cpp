@@ -12,7 +12,7 @@
 #include "color/yuv.h"
 #include "color/yuy2.h"
 #include "core/fp_control.h"
-#include "tests/support/image.h"
+#include "tests/support/formula.h"
 
 namespace vorlinde::test {
 namespace {
@@ -25,31 +25,14 @@ int ToByte(int value) { return std::clamp(value, 0, 255); }
 // place. The memory of both images ends with the third sample of the last pixel.
 template <class Operation>
 void TestPixels(Operation operation, Triple (*expectedPixel)(Triple), bool withUpwardRows = true) {
-  ForEachImageCase([&](const ImageCase& c) {
-    if (c.layout.upwards && !withUpwardRows) return;
-    Layout layout = c.layout;
-    layout.missingSamples = 1;
-    const TestImage<uint8_t> src(c.size, 4, layout), old(c.size, 4, {.padding = 5, .missingSamples = 1});
-    FillRandom(src, 1);
-    FillRandom(old, 2);
-    const TestImage<uint8_t> expected(old), expectedInPlace(src);
-    for (int y = 0; y < c.size.height; ++y) {
-      for (int x = 0; x < c.size.width; ++x) {
-        const Triple pixel = expectedPixel({src.get(x, y, 0), src.get(x, y, 1), src.get(x, y, 2)});
-        for (int s = 0; s < 3; ++s) {
-          expected.set(x, y, s, pixel[s]);
-          expectedInPlace.set(x, y, s, pixel[s]);
-        }
-      }
-    }
-    ForEachLevel([&] {
-      const TestImage<uint8_t> dst(old), data(src);
-      ASSERT_EQ(operation(src.data(), src.step(), dst.data(), dst.step(), c.size), Status::Ok);
-      ExpectSameImage(expected, dst);
-      ASSERT_EQ(operation(data.data(), data.step(), data.data(), data.step(), c.size), Status::Ok);
-      ExpectSameImage(expectedInPlace, data);
-    });
-  });
+  for (const bool inPlace : {false, true}) {
+    ExpectFormula<uint8_t>(
+        {.type = PixelType::C4x, .upwards = withUpwardRows, .inPlace = inPlace},
+        [&](auto& src, auto& dst) { return operation(src.data(), src.step(), dst.data(), dst.step(), dst.size()); },
+        [&](auto& src, auto&, int x, int y, int s) {
+          return expectedPixel({src.get(x, y, 0), src.get(x, y, 1), src.get(x, y, 2)})[s];
+        });
+  }
   uint8_t bytes[4] = {};
   EXPECT_EQ(operation(bytes, 4, nullptr, 4, ImageSize{0, 0}), Status::NullPointer);
   EXPECT_EQ(operation(bytes, 4, bytes, 4, ImageSize{1, 0}), Status::BadSize);
@@ -217,9 +200,7 @@ TEST(ColorMatrix, RoundsBytesHalfToEvenInAnyRoundingMode) {
   const std::pair<float, int> cases[] = {{0.5f, 0},     {0.50000006f, 0}, {0.5000001f, 1}, {1.5f, 2},  {253.5f, 254},
                                          {254.5f, 254}, {255.7f, 255},    {-0.3f, 0},      {300, 255}, {-300, 0},
                                          {1e20f, 255},  {-1e20f, 0},      {nan, 0}};
-  constexpr Dispatched planar{L0::ColorMatrixPlanarRow<uint8_t>, L1::ColorMatrixPlanarRow<uint8_t>,
-                              L2::ColorMatrixPlanarRow<uint8_t>, L3::ColorMatrixPlanarRow<uint8_t>,
-                              L4::ColorMatrixPlanarRow<uint8_t>};
+  constexpr auto planar = VORLINDE_DISPATCHED(ColorMatrixPlanarRow<uint8_t>);
   ForEachLevel([&] {
     for (const auto& [value, expected] : cases) {
       const ColorMatrix3x4 matrix{{{0, 0, 0, value}, {0, 0, 0, value}, {0, 0, 0, value}}};
@@ -238,15 +219,9 @@ TEST(ColorMatrix, RoundsBytesHalfToEvenInAnyRoundingMode) {
 // The row kernels of one sample type, with three planes and with three samples a pixel.
 template <class Sample>
 void TestMatrixRows() {
-  constexpr Dispatched interleaved{L0::ColorMatrixRow<3, Sample>, L1::ColorMatrixRow<3, Sample>,
-                                   L2::ColorMatrixRow<3, Sample>, L3::ColorMatrixRow<3, Sample>,
-                                   L4::ColorMatrixRow<3, Sample>};
-  constexpr Dispatched interleavedOfFour{L0::ColorMatrixRow<4, Sample>, L1::ColorMatrixRow<4, Sample>,
-                                         L2::ColorMatrixRow<4, Sample>, L3::ColorMatrixRow<4, Sample>,
-                                         L4::ColorMatrixRow<4, Sample>};
-  constexpr Dispatched planar{L0::ColorMatrixPlanarRow<Sample>, L1::ColorMatrixPlanarRow<Sample>,
-                              L2::ColorMatrixPlanarRow<Sample>, L3::ColorMatrixPlanarRow<Sample>,
-                              L4::ColorMatrixPlanarRow<Sample>};
+  constexpr auto interleaved = VORLINDE_DISPATCHED(ColorMatrixRow<3, Sample>);
+  constexpr auto interleavedOfFour = VORLINDE_DISPATCHED(ColorMatrixRow<4, Sample>);
+  constexpr auto planar = VORLINDE_DISPATCHED(ColorMatrixPlanarRow<Sample>);
   constexpr int kWidth = 37;
   // The planes are the rows of an image.
   const TestImage<Sample> planes({kWidth, 3}, 1, {.padding = 8}), pixels({kWidth, 1}, 3),
@@ -285,9 +260,7 @@ TEST(ColorMatrix, TurnsWhatIsNotANumberIntoZero) {
   const float nan = std::numeric_limits<float>::quiet_NaN();
   const ColorMatrix3x4 matrix{{{nan, 0, 0, 0}, {1, 0, 0, 0}, {1, 0, 0, nan}}};
   ForEachLevel([&] {
-    constexpr Dispatched row{L0::ColorMatrixRow<3, int16_t>, L1::ColorMatrixRow<3, int16_t>,
-                             L2::ColorMatrixRow<3, int16_t>, L3::ColorMatrixRow<3, int16_t>,
-                             L4::ColorMatrixRow<3, int16_t>};
+    constexpr auto row = VORLINDE_DISPATCHED(ColorMatrixRow<3, int16_t>);
     int16_t pixel[] = {-5, 1, 1};
     row(pixel, pixel, 1, matrix);
     EXPECT_EQ(std::vector(pixel, pixel + 3), (std::vector<int16_t>{0, -5, 0}));
@@ -375,10 +348,8 @@ TEST(Hsv, ConvertsKnownColorsInPackedPixels) {
       {{255, 0, 1}, {255, 255, 255}, false},
       {{200, 100, 50}, {14, 191, 200}, false},
   };
-  constexpr Dispatched toHsv{L0::RgbToHsvRow<3>, L1::RgbToHsvRow<3>, L2::RgbToHsvRow<3>, L3::RgbToHsvRow<3>,
-                             L4::RgbToHsvRow<3>};
-  constexpr Dispatched toRgb{L0::HsvToRgbRow<3>, L1::HsvToRgbRow<3>, L2::HsvToRgbRow<3>, L3::HsvToRgbRow<3>,
-                             L4::HsvToRgbRow<3>};
+  constexpr auto toHsv = VORLINDE_DISPATCHED(RgbToHsvRow<3>);
+  constexpr auto toRgb = VORLINDE_DISPATCHED(HsvToRgbRow<3>);
   ForEachLevel([&] {
     for (const auto& c : cases) {
       std::vector<uint8_t> pixel(3);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/memory.h"
+#include "tests/support/heap.h"
 #include "tests/support/image.h"
 #include "tests/support/resize.h"
 
@@ -265,11 +266,8 @@ TEST(AreaAverage, Checks) {
   request.sampleType = ResizeSampleType::S16;
   EXPECT_EQ(ResizeFront(request), Status::NotSupported);
 
-  const AllocHookTable heap = AllocHooks;
-  AllocHooks.allocate = [](size_t) -> void* { return nullptr; };
-  EXPECT_EQ(resize(all, 0.5, 0.5), Status::NoMemory);
-  AllocHooks = heap;
   ExpectSameImage(old, dst);
+  ExpectEveryAllocationChecked([&] { return resize(all, 0.5, 0.5); }, [&] { ExpectSameImage(old, dst); });
 }
 
 }  // namespace

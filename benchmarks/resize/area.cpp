@@ -1,7 +1,8 @@
+#include "resize/area.h"
+
 #include <memory>
 
 #include "benchmarks/support/benchmark.h"
-#include "resize/area.h"
 #include "resize/resize.h"
 
 namespace vorlinde::bench {

@@ -11,43 +11,29 @@
 #include "pixel/generators.h"
 #include "pixel/range.h"
 #include "pixel/threshold.h"
-#include "tests/support/image.h"
+#include "tests/support/formula.h"
+#include "tests/support/numbers.h"
 
 namespace vorlinde::test {
 namespace {
 
-constexpr float kNaN = std::numeric_limits<float>::quiet_NaN(), kInfinity = std::numeric_limits<float>::infinity();
-
-// Runs operate(src, dst, size) on images of every shape, filled with `values` in turn. Each of the first `changed`
-// samples of a pixel must become expected(value, s); the others must stay. Of the last pixel, the memory holds no more
-// than the samples that change.
+// Runs operate(src, dst, size) on images that are filled with `values` in turn. Each of the first `changed` samples of
+// a pixel must become expected(value, s).
 template <class Dst, class Src, class Operate, class Expected>
 void TestSamples(const std::vector<Src>& values, int samples, int changed, Operate operate, Expected expected) {
+  using enum PixelType;
   size_t next = 0;
-  ForEachImageCase([&](const ImageCase& c) {
-    if (c.layout.upwards) return;
-    Layout layout = c.layout;
-    layout.missingSamples = samples - changed;
-    const TestImage<Src> src(c.size, samples, layout);
-    const TestImage<Dst> old(c.size, samples, {.padding = 5 - layout.padding % 5, .missingSamples = samples - changed});
-    src.fill([&](int, int, int) { return values[next++ % values.size()]; });
-    FillRandom(old);
-    const TestImage<Dst> result(old);
-    result.fill([&](int x, int y, int s) { return s < changed ? expected(src.get(x, y, s), s) : old.get(x, y, s); });
-    ForEachLevel([&] {
-      const TestImage<Dst> dst(old);
-      operate(src, dst, c.size);
-      ExpectSameImage(result, dst);
-    });
-  });
+  const auto fill = [&](auto& src) { src.fill([&](int, int, int) { return values[next++ % values.size()]; }); };
+  ExpectFormula<Src, Dst>(
+      {.type = changed < samples ? C4x
+               : samples == 4    ? C4
+               : samples == 3    ? C3
+                                 : C1,
+       .upwards = false,
+       .fill = fill},
+      [&](auto& src, auto& dst) { operate(src, dst, dst.size()); },
+      [&](auto& src, auto&, int x, int y, int s) { return expected(src.get(x, y, s), s); });
 }
-
-// The kernel template at the active level.
-#define VORLINDE_AT_EACH_LEVEL(kernel, ...)                                                             \
-  Dispatched {                                                                                          \
-    L0::kernel<__VA_ARGS__>, L1::kernel<__VA_ARGS__>, L2::kernel<__VA_ARGS__>, L3::kernel<__VA_ARGS__>, \
-        L4::kernel<__VA_ARGS__>                                                                         \
-  }
 
 // --- range conversions
 
@@ -130,9 +116,9 @@ TEST(Range, RoundsTheSameWhateverTheCallerHasSet) {
 template <class Int>
 void TestWholeRange() {
   using Limits = std::numeric_limits<Int>;
-  constexpr auto fromBytes = VORLINDE_AT_EACH_LEVEL(ScaleRowFromU8, Int);
-  constexpr auto toBytes = VORLINDE_AT_EACH_LEVEL(ScaleRowToU8, Int);
-  constexpr auto toThreeOfFour = VORLINDE_AT_EACH_LEVEL(ScaleRowToU8, Int, true);
+  constexpr auto fromBytes = VORLINDE_DISPATCHED(ScaleRowFromU8<Int>);
+  constexpr auto toBytes = VORLINDE_DISPATCHED(ScaleRowToU8<Int>);
+  constexpr auto toThreeOfFour = VORLINDE_DISPATCHED(ScaleRowToU8<Int, true>);
   constexpr int64_t kRange = int64_t{Limits::max()} - Limits::min(), kPerByte = kRange / 255;
   std::vector<uint8_t> bytes;
   std::vector<Int> exact, between;  // values of the bytes, and those next to the middle of two
@@ -261,20 +247,20 @@ void TestThresholdKernels() {
         expected);
   };
 
-  constexpr auto replace = VORLINDE_AT_EACH_LEVEL(ThresholdValueKernel, T, kSamples, kKeepsFourth);
+  constexpr auto replace = VORLINDE_DISPATCHED(ThresholdValueKernel<T, kSamples, kKeepsFourth>);
   const auto below = [&](T v, int s) { return v < lo[s] ? valueLo[s] : v; };
   const auto above = [&](T v, int s) { return v > lo[s] ? valueLo[s] : v; };
   test(replace, below, lo.data(), valueLo.data(), ThresholdSide::Below);
   test(replace, above, lo.data(), valueLo.data(), ThresholdSide::Above);
 
   if constexpr (kChanged != 4) {
-    constexpr auto clamp = VORLINDE_AT_EACH_LEVEL(ThresholdClampKernel, T, kSamples, kKeepsFourth);
+    constexpr auto clamp = VORLINDE_DISPATCHED(ThresholdClampKernel<T, kSamples, kKeepsFourth>);
     const auto atLeast = [&](T v, int s) { return v > lo[s] ? v : lo[s]; };
     const auto atMost = [&](T v, int s) { return v < lo[s] ? v : lo[s]; };
     test(clamp, atLeast, lo.data(), ThresholdSide::Below);
     test(clamp, atMost, lo.data(), ThresholdSide::Above);
 
-    constexpr auto outside = VORLINDE_AT_EACH_LEVEL(ThresholdOutsideValuesKernel, T, kSamples, kKeepsFourth);
+    constexpr auto outside = VORLINDE_DISPATCHED(ThresholdOutsideValuesKernel<T, kSamples, kKeepsFourth>);
     const auto inside = [&](T v, int s) {
       return Precedes(hi[s], v) ? valueHi[s] : Precedes(v, lo[s]) ? valueLo[s] : v;
     };

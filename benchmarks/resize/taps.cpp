@@ -9,10 +9,8 @@ namespace vorlinde::bench {
 namespace {
 
 constexpr ImageSize kSmaller{1280, 720};
-constexpr Dispatched kCubic{L0::CubicInterior, L1::CubicInterior, L2::CubicInterior, L3::CubicInterior,
-                            L4::CubicInterior};
-constexpr Dispatched kLanczos{L0::ResizeLanczosClamped, L1::ResizeLanczosClamped, L2::ResizeLanczosClamped,
-                              L3::ResizeLanczosClamped, L4::ResizeLanczosClamped};
+constexpr auto kCubic = VORLINDE_DISPATCHED(CubicInterior);
+constexpr auto kLanczos = VORLINDE_DISPATCHED(ResizeLanczosClamped);
 
 // An interior of 1920 x 1080 pixels, resized to two thirds.
 void PlanInterior(int32_t srcLength, int32_t count, int taps, ResizeAxis* axis) {
