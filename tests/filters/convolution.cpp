@@ -399,6 +399,16 @@ TEST(WeightedSumRow, AddingAWindowInPiecesEqualsAddingItAtOnce) {
   ExpectRowByRowEqualsAtOnce<uint8_t>(C1, RandomKernel({1, 4}, {0, 1}), 2);
 }
 
+TEST(WeightedSumRow, SumsStartAtPositiveZero) {
+  const uint8_t sample = 0;
+  const float tap = -1;
+  ForEachLevel([&] {
+    float sum = -1;
+    VORLINDE_DISPATCHED(WeightedSumRow<uint8_t>)({&sample, 1}, 1, {&tap, {1, 1}}, &sum, 1, SumStart::Zero);
+    EXPECT_EQ(std::bit_cast<uint32_t>(sum), 0u);
+  });
+}
+
 template <class Sample>
 void ExpectIntegerSums(FormulaCases<Sample> cases, const Kernel<int32_t>& kernel) {
   SCOPED_TRACE(Describe(kernel));
@@ -432,6 +442,20 @@ TEST(IntegerSumRow, SumsAreExactModulo32Bits) {
   // The one pair of products that does not fit into 32 bits.
   ExpectIntegerSums<int16_t>({.fill = [](auto& src) { src.fill([](int, int, int) { return -32768; }); }},
                              {{3, 1}, {}, {-32768, -32768, -32768}});
+}
+
+TEST(IntegerSumRow, ALoneTapBeyond16BitsCountsInEveryPlace) {
+  const uint8_t samples[] = {3, 5, 7};
+  ForEachLevel([&] {
+    for (const int32_t tap : {32768, -32769}) {
+      for (int place = 0; place < 3; ++place) {
+        int32_t taps[3] = {}, sum = 0;
+        taps[place] = tap;
+        VORLINDE_DISPATCHED(IntegerSumRow<uint8_t>)({samples, 1}, taps, 3, &sum, 1, SumStart::Zero);
+        EXPECT_EQ(sum, tap * samples[2 - place]) << "tap " << place;
+      }
+    }
+  });
 }
 
 template <class Dst, PixelType kType>
