@@ -80,16 +80,16 @@ struct AverageColumns {
 
   template <class Sample, class Sum>
   void operator()(Sum* sums, Sample* dst) const {
-    if (format.pixelStep == 1)
+    if (SamplesOf(format.pixelType) == 1)
       AddColumns<1>(plan, sums);
-    else if (format.pixelStep == 3)
+    else if (SamplesOf(format.pixelType) == 3)
       AddColumns<3>(plan, sums);
     else
       AddColumns<4>(plan, sums);
 
-    const int64_t count = int64_t{plan.dstSize.width} * format.pixelStep;
-    if (format.layout == ResizeLayout::C3) {
-      for (int64_t i = 0; i < count; i += format.pixelStep) ScaleSums(sums + i, plan.scale, 3, dst + i);
+    const int64_t count = int64_t{plan.dstSize.width} * SamplesOf(format.pixelType);
+    if (ChannelsOf(format.pixelType) == 3) {
+      for (int64_t i = 0; i < count; i += SamplesOf(format.pixelType)) ScaleSums(sums + i, plan.scale, 3, dst + i);
     } else {
       ScaleSums(sums, plan.scale, count, dst);
     }
@@ -105,15 +105,15 @@ Rows<const Sample> SourceRows(const AreaPlan& plan, const ResizePlane& plane, in
 template <class Sample, class Sum>
 Status AverageAreas(const AreaPlan& plan, const ResizeFormat& format, std::span<const ResizePlane> planes) {
   const AverageColumns average{plan, format};
-  const int64_t count = plan.SrcWidth() * format.pixelStep;
+  const int64_t count = plan.SrcWidth() * SamplesOf(format.pixelType);
   const auto sums = MakeBuffer<Sum>(count + 1);
   if (!sums) return Status::NoMemory;
   std::memset(sums.get(), 0, (count + 1) * sizeof(Sum));
   // The last fourth sample need not belong to the image.
-  const int64_t samples = format.layout == ResizeLayout::C3 ? count - (format.pixelStep - 3) : count;
+  const int64_t samples = ChannelsOf(format.pixelType) == 3 ? count - (SamplesOf(format.pixelType) - 3) : count;
 
   for (const ResizePlane& plane : planes) {
-    const Rows src = SourceRows<Sample>(plan, plane, format.pixelStep);
+    const Rows src = SourceRows<Sample>(plan, plane, SamplesOf(format.pixelType));
     AreaWalk walk = plan.WalkRows();
     for (int64_t y = 0; y < plan.dstSize.height; ++y) {
       const AreaSpan span = walk.Next();
@@ -193,7 +193,7 @@ Status AverageFewBytes(const AreaPlan& plan, const ResizePlane& image) {
 template <class Sample>
 Status ResizeAreaAverage(const AreaPlan& plan, const ResizeFormat& format, std::span<const ResizePlane> planes) {
   if constexpr (sizeof(Sample) == 1) {
-    if (format.layout == ResizeLayout::C4 && plan.dstSize.width >= 4 && plan.SuitsWholeNumbers())
+    if (format.pixelType == PixelType::C4 && plan.dstSize.width >= 4 && plan.SuitsWholeNumbers())
       return AverageFewBytes(plan, planes[0]);
   }
   constexpr bool kIntegers = std::is_integral_v<Sample>;
@@ -210,21 +210,17 @@ Status ResizeAreaAverage(const AreaPlan& plan, const ResizeFormat& format, std::
 }  // namespace
 
 Status AreaResizeFront(const ResizeRequest& request) {
+  ResizeImages images;
+  if (const Status status = CheckRequest(request, &images); status != Status::Ok) return status;
   AreaPlan plan;
   if (const Status status = PlanAreaResize(request, &plan); status != Status::Ok) return status;
-  const ResizeFormat format = FormatOf(request);
-  ResizePlane room[4];
-  const std::span<const ResizePlane> planes = PlanesOf(request, room);
-  switch (request.sampleType) {
-    case ResizeSampleType::U8:
-      return ResizeAreaAverage<uint8_t>(plan, format, planes);
-    case ResizeSampleType::U16:
-      return ResizeAreaAverage<uint16_t>(plan, format, planes);
-    case ResizeSampleType::F32:
-      return ResizeAreaAverage<float>(plan, format, planes);
-    default:
+  return ForFormat(images.format, [&]<class Sample, PixelType>() {
+    if constexpr (std::is_same_v<Sample, int16_t>) {
       return Status::NotSupported;
-  }
+    } else {
+      return ResizeAreaAverage<Sample>(plan, images.format, images.Planes());
+    }
+  });
 }
 
 }  // namespace vorlinde::LEVEL

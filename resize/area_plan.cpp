@@ -64,7 +64,6 @@ bool AreaPlan::SuitsWholeNumbers() const {
 }
 
 Status PlanAreaResize(const ResizeRequest& request, AreaPlan* plan) {
-  if (const Status status = CheckRequest(request); status != Status::Ok) return status;
   const ImageRect src = ClippedSource(request);
   plan->srcRect = src;
   plan->dstSize = {ReachedPixels(src.width * request.xFactor, request.dstSize.width),

@@ -27,8 +27,10 @@ struct CubicNewton {
 
 }  // namespace
 
-Status ResizeCubicNewton(const ResizePlan& plan, std::span<const ResizePlane> planes) {
-  return ResizeWithFloats<CubicNewton>(plan, planes);
+Status ResizeCubicNewton(const ResizePlan& plan, std::span<const ResizePlane> planes, Scratch& scratch) {
+  return ForFormat(plan.format, [&]<class Sample, PixelType kType>() {
+    return ResizeInTwoPasses<FloatPass<CubicNewton, Sample, FilteredSamples(kType)>>(plan, planes, scratch);
+  });
 }
 
 }  // namespace vorlinde::LEVEL
