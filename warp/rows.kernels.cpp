@@ -1,6 +1,6 @@
-// A warp is a walk times a sampler. A span goes in blocks through three short loops: the walk lists the source points,
-// the sampler places a window at each, and then blends each window into a pixel, plane by plane. Only the last loop
-// knows the format.
+// A warp is a walk times a sampler. A span goes in blocks through short loops: one places a window at each source
+// point, the next blends each window into a pixel, plane by plane. Only that one knows the format. An affine walk is
+// one addition and feeds the first loop; a perspective walk lists its points beforehand.
 #include "warp/rows.h"
 
 #include <algorithm>
@@ -50,24 +50,17 @@ class Plane {
   int64_t bytesAhead_;
 };
 
-// Points that were listed in a block, as a walk.
-struct ListedWalk {
-  const Point* points;
-
-  Point Next() { return *points++; }
-};
-
-template <class Sample, PixelType kType, Rounding kRounding, class Walk>
+template <class Sample, PixelType kType, class Walk>
 void CopyNearest(const Row& row, int64_t x, const Walk& start, int64_t count) {
+  constexpr bool kTiesToEven = kFast && !std::is_same_v<Walk, AffineWalk>;
   const Point last = row.last;
   for (int p = 0; p < PlaneCountOf(row.band.format); ++p) {
     const Plane<Sample, kType> plane(row, p, x);
     Walk walk = start;
 #pragma GCC unroll 4
     for (int64_t i = 0; i < count; ++i) {
-      const uint64_t nearest =
-          _mm_cvtsi128_si64(kRounding == Rounding::NearestEven ? _mm_cvtpd_epi32(LimitPoint(walk.Next(), last))
-                                                               : _mm_cvttpd_epi32(LimitPoint(walk.Next() + 0.5, last)));
+      const uint64_t nearest = _mm_cvtsi128_si64(kTiesToEven ? _mm_cvtpd_epi32(LimitPoint(walk.Next(), last))
+                                                             : _mm_cvttpd_epi32(LimitPoint(walk.Next() + 0.5, last)));
       const Cell cell{static_cast<uint32_t>(nearest), static_cast<uint32_t>(nearest >> 32)};
       std::memcpy(plane.Pixel(i), plane.Window(cell).first, ChannelsOf(kType) * sizeof(Sample));
     }
@@ -78,21 +71,34 @@ template <class Sampler>
 struct Windows {
   Cell cells[kBlock];
   typename Sampler::Weights weights[kBlock];
-
-  // Not inlined, so that all formats share it.
-  [[gnu::noinline]] Windows(const Point* __restrict points, int64_t count, Point last) {
-    for (int64_t i = 0; i < count; ++i) weights[i] = Sampler::Place(points[i], last, &cells[i]);
-  }
 };
 
+// Neither loop is inlined: all formats share this one, and all walks the next.
+template <class Sampler, class Walk>
+[[gnu::noinline]] void PlaceWindows(Walk& __restrict walk, Point last, int count,
+                                    Windows<Sampler>& __restrict windows) {
+  for (int i = 0; i < count; ++i) windows.weights[i] = Sampler::Place(walk.Next(), last, &windows.cells[i]);
+}
+
 template <class Sample, PixelType kType, class Sampler>
-[[gnu::flatten]] void Interpolate(const Row& row, int64_t x, const ListedWalk& walk, int64_t count) {
-  const Windows<Sampler> windows(walk.points, count, row.last);
+[[gnu::noinline, gnu::flatten]] void BlendWindows(const Row& row, int64_t x, const Windows<Sampler>& windows,
+                                                  int count) {
   for (int p = 0; p < PlaneCountOf(row.band.format); ++p) {
     const Plane<Sample, kType> plane(row, p, x);
-    for (int64_t i = 0; i < count; ++i) {
+    for (int i = 0; i < count; ++i) {
       Sampler::template Blend<kType>(plane.Window(windows.cells[i]), windows.weights[i], plane.Pixel(i));
     }
+  }
+}
+
+template <class Sample, PixelType kType, class Sampler, class Walk>
+void Interpolate(const Row& row, int64_t x, const Walk& start, int64_t count) {
+  Walk walk = start;
+  for (int64_t done = 0; done < count; done += kBlock) {
+    const int length = std::min<int64_t>(count - done, kBlock);
+    Windows<Sampler> windows;
+    PlaceWindows(walk, row.last, length, windows);
+    BlendWindows<Sample, kType>(row, x + done, windows, length);
   }
 }
 
@@ -100,38 +106,34 @@ template <class Sample, PixelType kType, class Sampler>
 template <class Walk>
 using Draw = void (*)(const Row& row, int64_t x, const Walk& walk, int64_t count);
 
-// choose<Sample, kType>() for the planes of a format.
-template <class Choose>
-auto ForFormat(WarpPixelFormat format, Choose choose) {
-  return WithSampleOf(format, [&]<class Sample>(Sample) {
-    switch (PixelTypeOf(format)) {
-      case PixelType::C1:
-        return choose.template operator()<Sample, PixelType::C1>();
-      case PixelType::C3:
-        return choose.template operator()<Sample, PixelType::C3>();
-      case PixelType::C4:
-        return choose.template operator()<Sample, PixelType::C4>();
-      default:
-        return choose.template operator()<Sample, PixelType::C4x>();
-    }
-  });
+template <class Walk, class Sample, PixelType kType>
+Draw<Walk> ChooseSampler(const WarpBand& band) {
+  if (band.interpolation == InterpolationKind::Nearest) return CopyNearest<Sample, kType, Walk>;
+  const bool linear = band.interpolation == InterpolationKind::Linear;
+  if constexpr (kFast && sizeof(Sample) == 1) {
+    return linear ? Interpolate<Sample, kType, FixedLinear, Walk> : Interpolate<Sample, kType, FixedCubic, Walk>;
+  } else if constexpr (kFast) {
+    return linear ? Interpolate<Sample, kType, FloatLinear, Walk> : Interpolate<Sample, kType, FloatCubic, Walk>;
+  } else {
+    if (linear) return Interpolate<Sample, kType, DoubleLinear, Walk>;
+    // Planar images add the rows of a window from the first on, interleaved ones from the last.
+    return PlaneCountOf(band.format) > 1 ? Interpolate<Sample, PixelType::C1, DoubleCubic<0>, Walk>
+                                         : Interpolate<Sample, kType, DoubleCubic<3>, Walk>;
+  }
 }
 
-Draw<ListedWalk> ChooseSampler(const WarpBand& band) {
-  return ForFormat(band.format, [&]<class Sample, PixelType kType>() -> Draw<ListedWalk> {
-    if (band.interpolation == InterpolationKind::Nearest) {
-      return CopyNearest < Sample, kType, kFast ? Rounding::NearestEven : Rounding::HalvesUp > ;
-    }
-    const bool linear = band.interpolation == InterpolationKind::Linear;
-    if constexpr (kFast && sizeof(Sample) == 1) {
-      return linear ? Interpolate<Sample, kType, FixedLinear> : Interpolate<Sample, kType, FixedCubic>;
-    } else if constexpr (kFast) {
-      return linear ? Interpolate<Sample, kType, FloatLinear> : Interpolate<Sample, kType, FloatCubic>;
-    } else {
-      if (linear) return Interpolate<Sample, kType, DoubleLinear>;
-      // Planar images add the rows of a window from the first on, interleaved ones from the last.
-      return PlaneCountOf(band.format) > 1 ? Interpolate<Sample, PixelType::C1, DoubleCubic<0>>
-                                           : Interpolate<Sample, kType, DoubleCubic<3>>;
+template <class Walk>
+Draw<Walk> ChooseDraw(const WarpBand& band) {
+  return WithSampleOf(band.format, [&]<class Sample>(Sample) {
+    switch (PixelTypeOf(band.format)) {
+      case PixelType::C1:
+        return ChooseSampler<Walk, Sample, PixelType::C1>(band);
+      case PixelType::C3:
+        return ChooseSampler<Walk, Sample, PixelType::C3>(band);
+      case PixelType::C4:
+        return ChooseSampler<Walk, Sample, PixelType::C4>(band);
+      default:
+        return ChooseSampler<Walk, Sample, PixelType::C4x>(band);
     }
   });
 }
@@ -162,16 +164,13 @@ void WalkSpans(const WarpBand& band, const Coeffs& back, Point last, DrawSpan dr
 }
 
 // drawBlock(row, x, listed points, count) for each block. The short block of a span is its first.
-template <class Walk, class Coeffs, class DrawBlock>
-void WalkBlocks(const WarpBand& band, const Coeffs& back, Point last, bool roundToFloats, DrawBlock drawBlock) {
-  WalkSpans<Walk>(band, back, last, [&](const Row& row, int64_t x, Walk walk, int64_t count) {
+template <class DrawBlock>
+void WalkBlocks(const WarpBand& band, const WarpPerspectiveCoeffs& back, Point last, DrawBlock drawBlock) {
+  WalkSpans<PerspectiveWalk>(band, back, last, [&](const Row& row, int64_t x, PerspectiveWalk walk, int64_t count) {
     const int64_t end = x + count;
     for (int length = (count - 1) % kBlock + 1; x < end; x += length, length = kBlock) {
       Point points[kBlock];
       walk.Fill(points, length);
-      if (roundToFloats) {
-        for (int i = 0; i < length; ++i) points[i] = RoundToFloats(points[i]);
-      }
       drawBlock(row, x, ListedWalk{points}, length);
     }
   });
@@ -180,20 +179,11 @@ void WalkBlocks(const WarpBand& band, const Coeffs& back, Point last, bool round
 }  // namespace
 
 void WarpAffineRows(const WarpBand& band, const WarpAffineCoeffs& back) {
-  if (band.interpolation == InterpolationKind::Nearest) {
-    // Too little work for blocks: the walk feeds the copy.
-    const auto copy = ForFormat(band.format, []<class Sample, PixelType kType>() -> Draw<AffineWalk> {
-      return CopyNearest<Sample, kType, Rounding::HalvesUp>;
-    });
-    WalkSpans<AffineWalk>(band, back, LastPixel(band), copy);
-  } else {
-    const bool roundToFloats = kFast && band.interpolation == InterpolationKind::CubicLagrange;
-    WalkBlocks<AffineWalk>(band, back, LastPixel(band), roundToFloats, ChooseSampler(band));
-  }
+  WalkSpans<AffineWalk>(band, back, LastPixel(band), ChooseDraw<AffineWalk>(band));
 }
 
 void WarpPerspectiveRows(const WarpBand& band, const WarpPerspectiveCoeffs& back) {
-  WalkBlocks<PerspectiveWalk>(band, back, LastPixel(band), kFast, ChooseSampler(band));
+  WalkBlocks(band, back, LastPixel(band), ChooseDraw<ListedWalk>(band));
 }
 
 void WarpPerspectiveRowsBounded(const WarpBand& band, const WarpPerspectiveCoeffs& back, const WarpClipRect& bounds) {
@@ -206,8 +196,8 @@ void WarpPerspectiveRowsBounded(const WarpBand& band, const WarpPerspectiveCoeff
   const auto inside = [&](Point p) {
     return _mm_movemask_pd(_mm_and_pd(_mm_cmple_pd(low, p), _mm_cmple_pd(p, high))) == 3;
   };
-  const Draw<ListedWalk> draw = ChooseSampler(band);
-  WalkBlocks<PerspectiveWalk>(band, back, last, kFast, [&](const Row& row, int64_t x, ListedWalk block, int count) {
+  const Draw<ListedWalk> draw = ChooseDraw<ListedWalk>(band);
+  WalkBlocks(band, back, last, [&](const Row& row, int64_t x, ListedWalk block, int count) {
     for (int first = 0, end = 0; first < count; first = ++end) {
       while (end < count && inside(block.points[end])) ++end;
       if (end > first) draw(row, x + first, {block.points + first}, end - first);

@@ -10,6 +10,8 @@
 #error "warp/samplers.h belongs in *.kernels.cpp files"
 #endif
 
+#include <array>
+
 #include "core/samples.h"
 #include "warp/cubic_table.h"
 #include "warp/walks.h"
@@ -23,10 +25,10 @@ struct Cell {
 // NaN gives 0.
 inline Point LimitPoint(Point p, Point high) { return _mm_min_pd(_mm_max_pd(p, Point{}), high); }
 
-// Truncates a point, limited to 0 ... high, to a cell, and returns that as a point.
-inline Point TruncateToCell(Point p, Point high, Cell* cell) {
-  const __m128i whole = _mm_cvttpd_epi32(LimitPoint(p, high));
-  _mm_storel_epi64(reinterpret_cast<__m128i*>(cell), whole);
+// Truncates a point inside the source to a cell, and returns that as a point.
+inline Point TruncateToCell(Point p, Cell* cell) {
+  const __m128i whole = _mm_cvttpd_epi32(p);
+  StoreFirstBytes<sizeof(Cell)>(cell, whole);
   return _mm_cvtepi32_pd(whole);
 }
 
@@ -42,19 +44,25 @@ using DoubleLanes = Lanes<double, kCount>;
 template <class Sample>
 inline constexpr double kBias = std::is_integral_v<Sample> ? 0x1p52 : 0;
 
-// Samples plus kBias.
-template <int kCount, class Sample>
-inline DoubleLanes<kCount> LoadAsBiasedDoubles(const Sample* src) {
-  DoubleLanes<kCount> lanes;
-  if constexpr (std::is_integral_v<Sample>) {
-    const __m128i ints = __m128i(LoadAsInts<kCount>(src)[0]), exponent = _mm_set1_epi32(0x43300000);
-    lanes[0] = _mm_castsi128_pd(_mm_unpacklo_epi32(ints, exponent));
-    if constexpr (kCount > 2) lanes[1] = _mm_castsi128_pd(_mm_unpackhi_epi32(ints, exponent));
-  } else {
-    lanes[0] = _mm_cvtps_pd(LoadAsFloats<(kCount > 2 ? 2 : kCount)>(src)[0]);
-    if constexpr (kCount > 2) lanes[1] = _mm_cvtps_pd(LoadAsFloats<kCount - 2>(src + 2)[0]);
+// kPixels neighbours of a row, plus kBias.
+template <PixelType kType, int kPixels, class Sample>
+inline auto LoadAsBiasedDoubles(const Sample* src) {
+  constexpr int kCount = ChannelsOf(kType);
+  std::array<DoubleLanes<kCount>, kPixels> pixels;
+  for (int x = 0; x < kPixels; ++x) {
+    const Sample* pixel = src + x * SamplesOf(kType);
+    if constexpr (std::is_integral_v<Sample>) {
+      const auto ints =
+          __m128i(kType == PixelType::C4 ? LoadAsInts<4 * kPixels>(src)[x] : LoadAsInts<kCount>(pixel)[0]);
+      const __m128i exponent = _mm_set1_epi32(0x43300000);
+      pixels[x][0] = _mm_castsi128_pd(_mm_unpacklo_epi32(ints, exponent));
+      if constexpr (kCount > 2) pixels[x][1] = _mm_castsi128_pd(_mm_unpackhi_epi32(ints, exponent));
+    } else {
+      pixels[x][0] = _mm_cvtps_pd(LoadAsFloats<(kCount > 2 ? 2 : kCount)>(pixel)[0]);
+      if constexpr (kCount > 2) pixels[x][1] = _mm_cvtps_pd(LoadAsFloats<kCount - 2>(pixel + 2)[0]);
+    }
   }
-  return lanes;
+  return pixels;
 }
 
 // To the nearest floats, or to integers: limited to their range and truncated. NaN becomes 0 there.
@@ -80,7 +88,7 @@ struct DoubleLinear {
   using Weights = Point;  // of the right column and the lower row
 
   static Weights Place(Point p, Point last, Cell* cell) {
-    const Point fraction = p - TruncateToCell(p + kNudge, last - 1, cell);
+    const Point fraction = p - TruncateToCell(LimitPoint(p + kNudge, last - 1), cell);
     return Point(Select(__m128i(_mm_cmpge_pd(p + kNudge, last)), __m128i(Point{1, 1}), __m128i(fraction)));
   }
 
@@ -88,8 +96,7 @@ struct DoubleLinear {
   static void Blend(Rows<const Sample> window, const Weights& fraction, Sample* dst) {
     constexpr int kCount = ChannelsOf(kType);
     const auto alongRow = [&](int y) {
-      auto left = LoadAsBiasedDoubles<kCount>(window[y]);
-      const auto right = LoadAsBiasedDoubles<kCount>(window[y] + SamplesOf(kType));
+      auto [left, right] = LoadAsBiasedDoubles<kType, 2>(window[y]);
       for (int i = 0; i < left.kVectors; ++i) left[i] = (left[i] - kBias<Sample>)+(right[i] - left[i]) * fraction[0];
       return left;
     };
@@ -113,7 +120,7 @@ struct DoubleCubic {
 
   static Weights Place(Point p, Point last, Cell* cell) {
     // The fraction and its square are floats.
-    const __m128 fraction = _mm_cvtpd_ps((p - 1) - TruncateToCell((p + kNudge) - 1, last - 3, cell));
+    const __m128 fraction = _mm_cvtpd_ps((p - 1) - TruncateToCell(LimitPoint((p + kNudge) - 1, last - 3), cell));
     const Point t = _mm_cvtps_pd(fraction), square = _mm_cvtps_pd(fraction * fraction);
     return {{((t * (-1.0 / 6)) * t - 1.0 / 3) * t + t * (t * 0.5),  //
              ((t * (t * (t * 0.5)) + 1) - square) - t * 0.5,        //
@@ -124,16 +131,15 @@ struct DoubleCubic {
   template <PixelType kType, class Sample>
   static void Blend(Rows<const Sample> window, const Weights& weights, Sample* dst) {
     constexpr int kCount = ChannelsOf(kType);
-    DoubleLanes<kCount> total{};
-#pragma GCC unroll 4
+    DoubleLanes<kCount> total;
+    for (auto& v : total.vectors) v = -Point{};  // changes no sum, not even a zero's sign
+#pragma GCC unroll 1                             // or all 64 samples are loaded first, and spilled
     for (int turn = 0; turn < 4; ++turn) {
       const int y = (kFirstRow + turn) % 4;
-      DoubleLanes<kCount> pixels[4];
-      for (int x = 0; x < 4; ++x) pixels[x] = LoadAsBiasedDoubles<kCount>(window[y] + x * SamplesOf(kType));
+      const auto pixels = LoadAsBiasedDoubles<kType, 4>(window[y]);
       for (int i = 0; i < total.kVectors; ++i) {
         const auto tap = [&](int x) { return (pixels[x][i] - kBias<Sample>)*weights.taps[x][0]; };
-        const auto row = (tap(0) + tap(1) + tap(2) + tap(3)) * weights.taps[y][1];
-        total[i] = turn == 0 ? row : total[i] + row;
+        total[i] += (tap(0) + tap(1) + tap(2) + tap(3)) * weights.taps[y][1];
       }
     }
     if constexpr (std::is_integral_v<Sample>) {
@@ -158,7 +164,9 @@ inline void StorePixel(Sample* dst, __m128 pixel) {
 struct FloatLinear {
   using Weights = __m128;  // of the right column and the lower row
 
-  static Weights Place(Point p, Point last, Cell* cell) { return _mm_cvtpd_ps(p - TruncateToCell(p, last - 1, cell)); }
+  static Weights Place(Point p, Point last, Cell* cell) {
+    return _mm_cvtpd_ps(p - TruncateToCell(LimitPoint(p, last - 1), cell));
+  }
 
   template <PixelType kType, class Sample>
   static void Blend(Rows<const Sample> window, const Weights& fraction, Sample* dst) {
@@ -176,7 +184,8 @@ struct FloatCubic {
   };
 
   static Weights Place(Point p, Point last, Cell* cell) {
-    const __m128 fractions = _mm_cvtpd_ps(p - TruncateToCell(p - 1, last - 3, cell)) - 1;
+    p = RoundToFloats(p);
+    const __m128 fractions = _mm_cvtpd_ps(p - TruncateToCell(LimitPoint(p - 1, last - 3), cell)) - 1;
     const auto lagrange = [](float t) {
       constexpr __m128 kCubic{-1.0f / 6, 0.5f, -0.5f, 1.0f / 6}, kSquare{0.5f, -1, 0.5f, 0};
       constexpr __m128 kLinear{-1.0f / 3, -0.5f, 1, -1.0f / 6}, kConstant{0, 1, 0, 0};
@@ -196,6 +205,38 @@ struct FloatCubic {
 };
 
 // ---- Fixed point: weights count 1/16384 and come in pairs, the sum of a row is cut to 1/64, the total is rounded.
+
+template <PixelType kType>
+inline void StoreFixed(uint8_t* dst, Ints total) {
+  StoreSaturated(dst, IntLanes<ChannelsOf(kType)>{(total + (1 << 19)) >> 20});
+}
+
+// A row's sum (left * (16384 - w) + right * w) >> 8 is 64 left + ((128 (left - right) * -2w) >> 16), which 16-bit lanes
+// hold: both rows fit into one vector.
+struct FixedLinear {
+  using Weights = __m128i;  // -2w of the columns, twice; the pair of the rows
+
+  static Weights Place(Point p, Point last, Cell* cell) {
+    p = LimitPoint(p, last);
+    const __m128i w = _mm_cvtpd_epi32((p - TruncateToCell(_mm_min_pd(p, last - 1), cell)) * 16384);
+    return __m128i(Shorts(_mm_shufflelo_epi16(w, 0xA0)) * Shorts{-2, -2, -1, 1} + Shorts{0, 0, 16384, 0});
+  }
+
+  template <PixelType kType>
+  static void Blend(Rows<const uint8_t> window, const Weights& weights, uint8_t* dst) {
+    constexpr int kCount = ChannelsOf(kType);
+    const auto load = [&](int y) {
+      if constexpr (kType == PixelType::C4) return LoadFirstBytes<8>(window[y]);
+      return _mm_unpacklo_epi32(LoadFirstBytes<kCount>(window[y]),
+                                LoadFirstBytes<kCount>(window[y] + SamplesOf(kType)));
+    };
+    const __m128i columns = _mm_unpacklo_epi8(load(0), load(1));
+    const auto left = Shorts(WidenHalf<uint8_t>(columns, false)), right = Shorts(WidenHalf<uint8_t>(columns, true));
+    const Shorts rows =
+        left * 64 + Shorts(_mm_mulhi_epi16(__m128i((left - right) * 128), _mm_shuffle_epi32(weights, 0)));
+    StoreFixed<kType>(dst, Ints(_mm_madd_epi16(__m128i(rows), _mm_shuffle_epi32(weights, 0x55))));
+  }
+};
 
 // A pixel and the next one as 16-bit pairs, one for each channel.
 template <PixelType kType>
@@ -222,44 +263,14 @@ inline __m128i PairRows(Ints upper, Ints lower) {
   }
 }
 
-// `columns` and `rows` hold kPairs pairs of weights, each in all lanes.
-template <PixelType kType, int kPairs>
-inline void BlendFixed(Rows<const uint8_t> window, const __m128i (&columns)[kPairs], const __m128i (&rows)[kPairs],
-                       uint8_t* dst) {
-  const auto alongRow = [&](int y) {
-    Ints sum{};
-    for (int i = 0; i < kPairs; ++i) {
-      sum += Ints(_mm_madd_epi16(LoadNeighbours<kType>(window[y] + 2 * i * SamplesOf(kType)), columns[i]));
-    }
-    return sum;
-  };
-  Ints total = Ints{} + (1 << 19);
-  for (int i = 0; i < kPairs; ++i)
-    total += Ints(_mm_madd_epi16(PairRows(alongRow(2 * i), alongRow(2 * i + 1)), rows[i]));
-  StoreSaturated(dst, IntLanes<ChannelsOf(kType)>{total >> 20});
-}
-
-struct FixedLinear {
-  using Weights = __m128i;  // a pair for the columns, a pair for the rows
-
-  static Weights Place(Point p, Point last, Cell* cell) {
-    const Ints second = Ints(_mm_cvtpd_epi32(LimitPoint(p - TruncateToCell(p, last - 1, cell), Point{1, 1}) * 16384));
-    return __m128i((second << 16) + (16384 - second));
-  }
-
-  template <PixelType kType>
-  static void Blend(Rows<const uint8_t> window, const Weights& pairs, uint8_t* dst) {
-    BlendFixed<kType>(window, {_mm_shuffle_epi32(pairs, 0)}, {_mm_shuffle_epi32(pairs, 0x55)}, dst);
-  }
-};
-
 struct FixedCubic {
   using Weights = Cell;  // entries of the table
 
   static Weights Place(Point p, Point last, Cell* cell) {
+    p = RoundToFloats(p);
     Cell entries;
-    const Point distance = LimitPoint(p - TruncateToCell(p - 1, last - 3, cell), Point{3, 3});
-    _mm_storel_epi64(reinterpret_cast<__m128i*>(&entries), _mm_cvtpd_epi32(distance * kCubicEntriesPerPixel));
+    const Point distance = LimitPoint(p - TruncateToCell(LimitPoint(p - 1, last - 3), cell), Point{3, 3});
+    StoreFirstBytes<sizeof entries>(&entries, _mm_cvtpd_epi32(distance * kCubicEntriesPerPixel));
     return entries;
   }
 
@@ -267,8 +278,13 @@ struct FixedCubic {
   static void Blend(Rows<const uint8_t> window, const Weights& entries, uint8_t* dst) {
     const __m128i x = LoadFirstBytes<8>(&WarpCubicWeightTable[entries.x]);
     const __m128i y = LoadFirstBytes<8>(&WarpCubicWeightTable[entries.y]);
-    BlendFixed<kType>(window, {_mm_shuffle_epi32(x, 0), _mm_shuffle_epi32(x, 0x55)},
-                      {_mm_shuffle_epi32(y, 0), _mm_shuffle_epi32(y, 0x55)}, dst);
+    const auto alongRow = [&](int row) {
+      return Ints(_mm_madd_epi16(LoadNeighbours<kType>(window[row]), _mm_shuffle_epi32(x, 0))) +
+             Ints(
+                 _mm_madd_epi16(LoadNeighbours<kType>(window[row] + 2 * SamplesOf(kType)), _mm_shuffle_epi32(x, 0x55)));
+    };
+    StoreFixed<kType>(dst, Ints(_mm_madd_epi16(PairRows(alongRow(0), alongRow(1)), _mm_shuffle_epi32(y, 0))) +
+                               Ints(_mm_madd_epi16(PairRows(alongRow(2), alongRow(3)), _mm_shuffle_epi32(y, 0x55))));
   }
 };
 

@@ -39,9 +39,6 @@ class AffineWalk {
     next_ += sum_.perColumn;
     return point;
   }
-  void Fill(Point* __restrict points, int count) {
-    for (int i = 0; i < count; ++i) points[i] = Next();
-  }
 
  private:
   RunningSum<Point> sum_;
@@ -49,7 +46,7 @@ class AffineWalk {
 };
 
 // Goes in pairs of pixels, each of which adds twice the step, and multiplies by the denominator's reciprocal. An odd
-// span takes its first pixel alone.
+// span takes its first pixel alone. Levels 1 to 4 round each point to floats.
 class PerspectiveWalk {
  public:
   PerspectiveWalk(const WarpPerspectiveCoeffs& c, int32_t firstRow)
@@ -65,13 +62,13 @@ class PerspectiveWalk {
   // Only the first count of a span may be odd.
   void Fill(Point* __restrict points, int count) {
     if (count % 2 != 0) {
-      points[0] = left_ * (1 / denominators_[0]);
+      points[0] = Finish(left_ * (1 / denominators_[0]));
       StartPair(right_, denominators_[1]);
     }
     for (int i = count % 2; i < count; i += 2) {
       const __m128d reciprocals = 1 / denominators_;
-      points[i] = left_ * reciprocals[0];
-      points[i + 1] = right_ * reciprocals[1];
+      points[i] = Finish(left_ * reciprocals[0]);
+      points[i + 1] = Finish(right_ * reciprocals[1]);
       left_ += 2 * numerator_.perColumn;
       right_ += 2 * numerator_.perColumn;
       denominators_ += 2 * denominator_.perColumn;
@@ -79,6 +76,7 @@ class PerspectiveWalk {
   }
 
  private:
+  static Point Finish(Point p) { return kFast ? RoundToFloats(p) : p; }
   void StartPair(Point numerator, double denominator) {
     left_ = numerator;
     right_ = numerator + numerator_.perColumn;
@@ -89,6 +87,13 @@ class PerspectiveWalk {
   RunningSum<double> denominator_;
   Point left_{}, right_{};  // the numerators of the next pair
   __m128d denominators_{};
+};
+
+// Points that were listed before.
+struct ListedWalk {
+  const Point* points;
+
+  Point Next() { return *points++; }
 };
 
 }  // namespace vorlinde::LEVEL
