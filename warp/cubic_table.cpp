@@ -8,8 +8,8 @@ constexpr WarpCubicWeights WarpCubicWeightTable = [] {
   const auto inner = [&](double t) { return rounded(t * (t - 2) * (t - 3) / 2); };
   WarpCubicWeights table{};
   for (unsigned i = 0; i < table.size(); ++i) {
-    const double t = static_cast<double>(i) / kCubicEntriesPerPixel;
-    table[i] = {outer(t), inner(t), inner(3 - t), outer(3 - t)};
+    const double t = static_cast<double>(i) / (1 << kCubicTableBits);
+    table[i] = {outer(t), inner(3 - t), inner(t), outer(3 - t)};
   }
   return table;
 }();

@@ -40,13 +40,9 @@ inline constexpr double kNudge = 1e-7;
 template <int kCount>
 using DoubleLanes = Lanes<double, kCount>;
 
-// An integer under the exponent of 2^52 is the double 2^52 + that integer: differences need no conversion.
-template <class Sample>
-inline constexpr double kBias = std::is_integral_v<Sample> ? 0x1p52 : 0;
-
-// kPixels neighbours of a row, plus kBias.
+// kPixels neighbours of a row.
 template <PixelType kType, int kPixels, class Sample>
-inline auto LoadAsBiasedDoubles(const Sample* src) {
+inline auto LoadAsDoubles(const Sample* src) {
   constexpr int kCount = ChannelsOf(kType);
   std::array<DoubleLanes<kCount>, kPixels> pixels;
   for (int x = 0; x < kPixels; ++x) {
@@ -54,9 +50,8 @@ inline auto LoadAsBiasedDoubles(const Sample* src) {
     if constexpr (std::is_integral_v<Sample>) {
       const auto ints =
           __m128i(kType == PixelType::C4 ? LoadAsInts<4 * kPixels>(src)[x] : LoadAsInts<kCount>(pixel)[0]);
-      const __m128i exponent = _mm_set1_epi32(0x43300000);
-      pixels[x][0] = _mm_castsi128_pd(_mm_unpacklo_epi32(ints, exponent));
-      if constexpr (kCount > 2) pixels[x][1] = _mm_castsi128_pd(_mm_unpackhi_epi32(ints, exponent));
+      pixels[x][0] = _mm_cvtepi32_pd(ints);
+      if constexpr (kCount > 2) pixels[x][1] = _mm_cvtepi32_pd(_mm_shuffle_epi32(ints, 0xEE));
     } else {
       pixels[x][0] = _mm_cvtps_pd(LoadAsFloats<(kCount > 2 ? 2 : kCount)>(pixel)[0]);
       if constexpr (kCount > 2) pixels[x][1] = _mm_cvtps_pd(LoadAsFloats<kCount - 2>(pixel + 2)[0]);
@@ -96,8 +91,8 @@ struct DoubleLinear {
   static void Blend(Rows<const Sample> window, const Weights& fraction, Sample* dst) {
     constexpr int kCount = ChannelsOf(kType);
     const auto alongRow = [&](int y) {
-      auto [left, right] = LoadAsBiasedDoubles<kType, 2>(window[y]);
-      for (int i = 0; i < left.kVectors; ++i) left[i] = (left[i] - kBias<Sample>)+(right[i] - left[i]) * fraction[0];
+      auto [left, right] = LoadAsDoubles<kType, 2>(window[y]);
+      for (int i = 0; i < left.kVectors; ++i) left[i] += (right[i] - left[i]) * fraction[0];
       return left;
     };
     const auto top = alongRow(0), bottom = alongRow(1);
@@ -136,9 +131,9 @@ struct DoubleCubic {
 #pragma GCC unroll 1                             // or all 64 samples are loaded first, and spilled
     for (int turn = 0; turn < 4; ++turn) {
       const int y = (kFirstRow + turn) % 4;
-      const auto pixels = LoadAsBiasedDoubles<kType, 4>(window[y]);
+      const auto pixels = LoadAsDoubles<kType, 4>(window[y]);
       for (int i = 0; i < total.kVectors; ++i) {
-        const auto tap = [&](int x) { return (pixels[x][i] - kBias<Sample>)*weights.taps[x][0]; };
+        const auto tap = [&](int x) { return pixels[x][i] * weights.taps[x][0]; };
         total[i] += (tap(0) + tap(1) + tap(2) + tap(3)) * weights.taps[y][1];
       }
     }
@@ -204,7 +199,45 @@ struct FloatCubic {
   }
 };
 
-// ---- Fixed point: weights count 1/16384 and come in pairs, the sum of a row is cut to 1/64, the total is rounded.
+// ---- Fixed point: weights count 1/16384, the sum of a row is cut to 1/64, the total is rounded.
+
+// Truncates `corner` to a cell, and returns the rounded distances of `p` from it in units of 2^-kBits.
+template <int kBits>
+inline __m128i FixedFromCell(Point p, Point corner, Cell* cell) {
+  const __m128i whole = _mm_cvttpd_epi32(corner);
+  StoreFirstBytes<sizeof(Cell)>(cell, whole);
+  const Point units = p + 0x1p52 / (1 << kBits);  // its last bit counts one unit
+  return _mm_sub_epi32(_mm_shuffle_epi32(__m128i(units), 0x08), _mm_slli_epi32(whole, kBits));
+}
+
+// A pixel and the next one in four bytes each. Bytes beyond their channels mean nothing.
+template <PixelType kType>
+inline __m128i LoadTwoPixels(const uint8_t* src) {
+  if constexpr (kType == PixelType::C1) {
+    return _mm_cvtsi64_si128(Load(reinterpret_cast<const uint16_t*>(src)) * int64_t{0x1000001});
+  } else if constexpr (kType == PixelType::C4) {
+    return LoadFirstBytes<8>(src);
+  } else {
+    return _mm_unpacklo_epi32(LoadFirstBytes<3>(src), LoadFirstBytes<3>(src + SamplesOf(kType)));
+  }
+}
+
+// For each channel a pair of 16-bit values: `left` has the pixels at `a` and `b`, `right` their neighbours.
+struct PixelPairs {
+  Shorts left, right;
+};
+
+template <PixelType kType>
+inline PixelPairs LoadPixelPairs(const uint8_t* a, const uint8_t* b) {
+  const __m128i bytes = _mm_unpacklo_epi8(LoadTwoPixels<kType>(a), LoadTwoPixels<kType>(b));
+  return {Shorts(WidenHalf<uint8_t>(bytes, false)), Shorts(WidenHalf<uint8_t>(bytes, true))};
+}
+
+// The sum of each pair, weighted by pair number kPair of `weights`.
+template <int kPair>
+inline Ints WeighPairs(Shorts pairs, __m128i weights) {
+  return Ints(_mm_madd_epi16(__m128i(pairs), _mm_shuffle_epi32(weights, 0x55 * kPair)));
+}
 
 template <PixelType kType>
 inline void StoreFixed(uint8_t* dst, Ints total) {
@@ -214,77 +247,43 @@ inline void StoreFixed(uint8_t* dst, Ints total) {
 // A row's sum (left * (16384 - w) + right * w) >> 8 is 64 left + ((128 (left - right) * -2w) >> 16), which 16-bit lanes
 // hold: both rows fit into one vector.
 struct FixedLinear {
-  using Weights = __m128i;  // -2w of the columns, twice; the pair of the rows
+  using Weights = __m128i;  // -2w of the columns, twice; 16384 - w and w of the rows
 
   static Weights Place(Point p, Point last, Cell* cell) {
     p = LimitPoint(p, last);
-    const __m128i w = _mm_cvtpd_epi32((p - TruncateToCell(_mm_min_pd(p, last - 1), cell)) * 16384);
+    const __m128i w = FixedFromCell<14>(p, _mm_min_pd(p, last - 1), cell);
     return __m128i(Shorts(_mm_shufflelo_epi16(w, 0xA0)) * Shorts{-2, -2, -1, 1} + Shorts{0, 0, 16384, 0});
   }
 
   template <PixelType kType>
   static void Blend(Rows<const uint8_t> window, const Weights& weights, uint8_t* dst) {
-    constexpr int kCount = ChannelsOf(kType);
-    const auto load = [&](int y) {
-      if constexpr (kType == PixelType::C4) return LoadFirstBytes<8>(window[y]);
-      return _mm_unpacklo_epi32(LoadFirstBytes<kCount>(window[y]),
-                                LoadFirstBytes<kCount>(window[y] + SamplesOf(kType)));
-    };
-    const __m128i columns = _mm_unpacklo_epi8(load(0), load(1));
-    const auto left = Shorts(WidenHalf<uint8_t>(columns, false)), right = Shorts(WidenHalf<uint8_t>(columns, true));
-    const Shorts rows =
-        left * 64 + Shorts(_mm_mulhi_epi16(__m128i((left - right) * 128), _mm_shuffle_epi32(weights, 0)));
-    StoreFixed<kType>(dst, Ints(_mm_madd_epi16(__m128i(rows), _mm_shuffle_epi32(weights, 0x55))));
+    const auto [left, right] = LoadPixelPairs<kType>(window[0], window[1]);
+    const __m128i change = _mm_mulhi_epi16(__m128i((left - right) * 128), _mm_shuffle_epi32(weights, 0));
+    StoreFixed<kType>(dst, WeighPairs<1>(left * 64 + Shorts(change), weights));
   }
 };
-
-// A pixel and the next one as 16-bit pairs, one for each channel.
-template <PixelType kType>
-inline __m128i LoadNeighbours(const uint8_t* left) {
-  if constexpr (kType == PixelType::C1) {
-    return __m128i(LoadAsShorts<2>(left)[0]);
-  } else if constexpr (kType == PixelType::C4 && CPU_LEVEL >= 2) {
-    return _mm_shuffle_epi8(LoadFirstBytes<8>(left),
-                            _mm_setr_epi8(0, -1, 4, -1, 1, -1, 5, -1, 2, -1, 6, -1, 3, -1, 7, -1));
-  } else {
-    constexpr int kCount = ChannelsOf(kType);
-    const __m128i pairs =
-        _mm_unpacklo_epi8(LoadFirstBytes<kCount>(left), LoadFirstBytes<kCount>(left + SamplesOf(kType)));
-    return WidenHalf<uint8_t>(pairs, false);
-  }
-}
-
-// The sums of two rows, shifted right by 8, as 16-bit pairs.
-inline __m128i PairRows(Ints upper, Ints lower) {
-  if constexpr (CPU_LEVEL >= 3) {
-    return _mm_blend_epi16(__m128i(upper >> 8), __m128i(lower << 8), 0xAA);
-  } else {
-    return __m128i(((upper >> 8) & 0xFFFF) | ((lower << 8) & ~0xFFFF));
-  }
-}
 
 struct FixedCubic {
   using Weights = Cell;  // entries of the table
 
   static Weights Place(Point p, Point last, Cell* cell) {
-    p = RoundToFloats(p);
+    p = LimitPoint(RoundToFloats(p), last);
     Cell entries;
-    const Point distance = LimitPoint(p - TruncateToCell(LimitPoint(p - 1, last - 3), cell), Point{3, 3});
-    StoreFirstBytes<sizeof entries>(&entries, _mm_cvtpd_epi32(distance * kCubicEntriesPerPixel));
+    StoreFirstBytes<sizeof entries>(&entries, FixedFromCell<kCubicTableBits>(p, LimitPoint(p - 1, last - 3), cell));
     return entries;
   }
 
   template <PixelType kType>
   static void Blend(Rows<const uint8_t> window, const Weights& entries, uint8_t* dst) {
-    const __m128i x = LoadFirstBytes<8>(&WarpCubicWeightTable[entries.x]);
-    const __m128i y = LoadFirstBytes<8>(&WarpCubicWeightTable[entries.y]);
-    const auto alongRow = [&](int row) {
-      return Ints(_mm_madd_epi16(LoadNeighbours<kType>(window[row]), _mm_shuffle_epi32(x, 0))) +
-             Ints(
-                 _mm_madd_epi16(LoadNeighbours<kType>(window[row] + 2 * SamplesOf(kType)), _mm_shuffle_epi32(x, 0x55)));
+    const __m128i columns = LoadFirstBytes<8>(&WarpCubicWeightTable[entries.x]);
+    const __m128i rows = LoadFirstBytes<8>(&WarpCubicWeightTable[entries.y]);
+    const auto alongRow = [&](int y) {
+      const auto [even, odd] = LoadPixelPairs<kType>(window[y], window[y] + 2 * SamplesOf(kType));
+      return __m128i((WeighPairs<0>(even, columns) + WeighPairs<1>(odd, columns)) >> 8);
     };
-    StoreFixed<kType>(dst, Ints(_mm_madd_epi16(PairRows(alongRow(0), alongRow(1)), _mm_shuffle_epi32(y, 0))) +
-                               Ints(_mm_madd_epi16(PairRows(alongRow(2), alongRow(3)), _mm_shuffle_epi32(y, 0x55))));
+    const __m128i upper = _mm_packs_epi32(alongRow(0), alongRow(1)), lower = _mm_packs_epi32(alongRow(2), alongRow(3));
+    StoreFixed<kType>(dst, WeighPairs<0>(Shorts(_mm_unpacklo_epi16(upper, lower)), rows) +
+                               WeighPairs<1>(Shorts(_mm_unpackhi_epi16(upper, lower)), rows));
   }
 };
 
