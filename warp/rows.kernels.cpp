@@ -52,7 +52,8 @@ class Plane {
 
 template <class Sample, PixelType kType, class Walk>
 void CopyNearest(const Row& row, int64_t x, const Walk& start, int64_t count) {
-  constexpr bool kTiesToEven = kFast && !std::is_same_v<Walk, AffineWalk>;
+  // Only perspective walks are listed.
+  constexpr bool kTiesToEven = kFast && std::is_same_v<Walk, ListedWalk>;
   const Point last = row.last;
   for (int p = 0; p < PlaneCountOf(row.band.format); ++p) {
     const Plane<Sample, kType> plane(row, p, x);

@@ -1,7 +1,7 @@
 // The value of a source between its pixels. A sampler has
-//   Place(point, last, &cell)      finds the first pixel of its window, and returns the Weights; the same for any layout
-//   Blend<kType>(window, weights, dst)    makes one pixel of them
-// `last` is the source's last pixel. The window lies inside the source wherever the point does, and if it is NaN.
+//   Place(point, last, &cell)            finds the first pixel of its window and returns the Weights, for any layout
+//   Blend<kType>(window, weights, dst)   makes one pixel of them
+// `last` is the source's last pixel. The window lies inside the source for any point, NaN included.
 //
 // Level 0 works in doubles. The other levels work in floats, or on 8-bit samples with 16-bit products.
 #pragma once
@@ -11,6 +11,8 @@
 #endif
 
 #include <array>
+#include <limits>
+#include <type_traits>
 
 #include "core/samples.h"
 #include "warp/cubic_table.h"
@@ -48,6 +50,7 @@ inline auto LoadAsDoubles(const Sample* src) {
   for (int x = 0; x < kPixels; ++x) {
     const Sample* pixel = src + x * SamplesOf(kType);
     if constexpr (std::is_integral_v<Sample>) {
+      // Whole pixels of four samples are loaded and widened together.
       const auto ints =
           __m128i(kType == PixelType::C4 ? LoadAsInts<4 * kPixels>(src)[x] : LoadAsInts<kCount>(pixel)[0]);
       pixels[x][0] = _mm_cvtepi32_pd(ints);
@@ -106,7 +109,7 @@ struct DoubleLinear {
 };
 
 // Lagrange's polynomial through four pixels. At the source's border the window stays inside, off the point's centre.
-// The weighted rows are added from kFirstRow on, and round.
+// The weighted rows are added from kFirstRow on; the first follows the last.
 template <int kFirstRow>
 struct DoubleCubic {
   struct Weights {
@@ -128,7 +131,9 @@ struct DoubleCubic {
     constexpr int kCount = ChannelsOf(kType);
     DoubleLanes<kCount> total;
     for (auto& v : total.vectors) v = -Point{};  // changes no sum, not even a zero's sign
-#pragma GCC unroll 1                             // or all 64 samples are loaded first, and spilled
+
+      // Unrolled, this would load all 64 samples first, and spill them.
+#pragma GCC unroll 1
     for (int turn = 0; turn < 4; ++turn) {
       const int y = (kFirstRow + turn) % 4;
       const auto pixels = LoadAsDoubles<kType, 4>(window[y]);

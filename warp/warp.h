@@ -8,12 +8,13 @@
 //
 // Level 0 interpolates in doubles and rounds halves up, but truncates linear 16-bit results. Levels 1 to 4 interpolate
 // in floats, or 8-bit samples in fixed point; in perspective and cubic warps they also round the source point to
-// floats, and their nearest pixel in a perspective warp is the even one of two. On images of a few hundred pixels,
-// their 8-bit results lie within 1 of level 0 (linear), or within 2 (cubic).
+// floats, and their nearest pixel in a perspective warp is the even one of two. On images a few hundred pixels wide,
+// their interpolated 8-bit results lie within 1 of level 0 (linear), or within 2 (cubic).
 //
 // The first checks of every warp: null pointers; the source's size and both rectangles, whose origins must not be
 // negative (BadSize); steps, in perspective warps only, which must be positive; interpolation; format (BadArgument);
-// null pointers to planes. The last ones: that a pixel is left to write (DestinationQuadOutside); memory.
+// null pointers to planes. The last ones: that the quadrangle meets a row and a column of `dstRect`
+// (DestinationQuadOutside); memory.
 #pragma once
 
 #include "core/cpu_level.h"

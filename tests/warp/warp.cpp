@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "tests/support/heap.h"
 #include "tests/support/numbers.h"
@@ -281,12 +282,15 @@ TEST(Warp, SmoothsNoEdgeOfAClippedSourceQuadrangle) {
 }
 
 TEST(Warp, SmoothsNothingBeyondTheLastRow) {
+  // The edge from a to b is computed to end just below row 99, and the memory ends with that row.
   const Bytes src({8, 8}, C1, 1), dst({200, 100}, C1, 2);
-  const WarpPoint a{13.52380648057851, 0.613107816086188}, b{173, 99}, c{173, 99.0 - 0.5};
+  const WarpPoint a{13.52380648057851, 0.613107816086188}, b{173, 99}, c{173, 98.5};
   EXPECT_EQ(Call(src, dst, Smooth(Nearest)).QuadToQuad(Square(0, 7), {a, b, c, {a.x, a.y - 0.5}}), Status::Ok);
 }
 
 TEST(Warp, TheFourthCornerOnlyDecidesTheStatus) {
+  // Rounding keeps the map of these equal squares just short of the identity.
+  ASSERT_EQ(QuadToQuadAffineCoeffs(Square(0, 7), Square(0, 7)).c00, 0.9999999999999999);
   const Bytes src({8, 8}, C1, 1);
   for (const double shift : {0.0, 1.0}) {
     const Bytes dst({8, 8}, C1, 2);
