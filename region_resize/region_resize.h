@@ -37,7 +37,7 @@ VORLINDE_DISPATCH(RegionResizeBufferSize);
 // `src` and `dst` are the first samples of the whole images; `srcRect` is cut off where the source ends. Sources with a
 // side below 6 pixels get CubicLagrange for Lanczos3, those with a side below 4 get Linear for both and for all cubics.
 // Checks: null pointers, size and rectangles (BadSize), factors and shifts (BadScaleFactor unless finite, and factors
-// positive), interpolation, factors of AreaAverage (BadScaleFactor unless below 1), the place of `srcRect`
+// positive), interpolation, factors of AreaAverage (BadScaleFactor unless from 2^-30 to below 1), the place of `srcRect`
 // (RectOutsideSource), no pixel to write (EmptyDestination), a work buffer beyond 32 bits (BadSize). Steps are not
 // checked.
 template <class Sample>
