@@ -25,6 +25,7 @@ template <class Sample, class Sum>
   for (int64_t done = 0; done == 0 || done < span.whole; done += kTogether) {
     const int64_t count = std::min<int64_t>(span.whole - done, kTogether);
     const double before = done == 0 ? span.before : 0, behind = done + count == span.whole ? span.behind : 0;
+    const int64_t ahead = count * src.rows.step;
     const Sample* rows[kTogether];
 #pragma GCC unroll 1
     for (int64_t y = 0; y < count; ++y) rows[y] = src[span.begin + done + y];
@@ -33,7 +34,11 @@ template <class Sample, class Sum>
           Sums sum = done == 0 ? Sums{} : Sums::Of(block.In(sums + i));
           if (before > 0) sum += Sums::ShareOf(block.In(above + i), before);
 #pragma GCC unroll 1
-          for (int64_t y = 0; y < count; ++y) sum += Sums::Of(block.In(rows[y] + i));
+          for (int64_t y = 0; y < count; ++y) {
+        sum += Sums::Of(block.In(rows[y] + i));
+        // Fetches the rows that come next. They may lie outside the image, where no pointer may point.
+        __builtin_prefetch(reinterpret_cast<const void*>(reinterpret_cast<uintptr_t>(rows[y] + i) + ahead));
+      }
           if (behind > 0) sum += Sums::ShareOf(block.In(below + i), behind);
           sum.Store(block.Out(sums + i));
         });
