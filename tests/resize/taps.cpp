@@ -120,14 +120,6 @@ struct PlacedTaps {
   ResizeAxis axis;
 };
 
-template <class T>
-T RoundTo(float sum) {
-  if constexpr (std::is_same_v<T, float>) return sum;
-  const double shifted = std::is_unsigned_v<T> || sum > 0 ? sum + 0.5000001 : (sum - 1e-7) - 0.5;
-  return static_cast<T>(
-      std::clamp<double>(std::trunc(shifted), std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
-}
-
 // One sample of a source row, filtered for column i. The weights of taps on or beyond an edge that is exceeded are
 // added up, and that edge pixel comes last.
 template <class T>
@@ -175,7 +167,7 @@ void TestKernel(Kernel kernel, const ResizeAxis& columns, const ResizeAxis& rows
         const int tap = (n + firstRowLast) % taps, row = std::clamp(rows.firstTap[y] + tap, 0, rows.srcLength - 1);
         sum += FilterColumn(src, row, s, columns, x, backwards) * rows.weights[y * taps + tap];
       }
-      return RoundTo<T>(sum);
+      return RoundResized<T>(sum);
     });
     ForEachLevel([&] {
       const TestImage<T> dst(old);
@@ -225,7 +217,7 @@ void TestRounding() {
   for (int i = 0; i < count; ++i) columns.weights[i * 4 + 1] = sums[i];
   const TestImage<T> src({4, 4}, 1), expected({count, 1}, 1);
   src.fill([](int, int, int) { return 1; });
-  expected.fill([&](int x, int, int) { return RoundTo<T>(sums[x]); });
+  expected.fill([&](int x, int, int) { return RoundResized<T>(sums[x]); });
   ForEachLevel([&] {
     const TestImage<T> dst({count, 1}, 1);
     const ResizePlane plane{src.data(), src.step(), dst.data(), dst.step()};
