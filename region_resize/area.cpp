@@ -9,7 +9,7 @@ namespace {
 
 AreaAxis AxisOf(int32_t dstBegin, int32_t count, double ratio, double shift, int32_t srcLength) {
   const double start = dstBegin * ratio + shift;
-  const double first = std::floor(start + 1e-10);
+  const double first = std::floor(start);
   const double covered = 1 - start + first, lead = covered - std::trunc(covered);
   if (lead <= kAreaTolerance) return {srcLength, std::llround(start), 0, ratio, count, 0};
   return {srcLength, static_cast<int64_t>(first), lead, ratio, count, 0};

@@ -220,9 +220,9 @@ void TestBits(int count, const std::vector<double>& ratios) {
 
 TEST(RegionAreaAverage, AddsInOrder) {
   const std::vector<double> whole = {1 + 5e-8, 2, 2, 3, 4, 4 + 5e-8, 6, 8, 9, 11, 16, 17, 32, 90};
-  const std::vector<double> any = {1.001, 1.25, 1.5, 5 / 3.0, 2,  2.5,  3 - 9e-8, 3,     7.5,  8 - 5e-8,
+  const std::vector<double> any = {1.001, 1.25, 1.5, 5 / 3.0, 2,  2.5,  3 - 9e-8, 3,     7.5,  8 - 2e-8,
                                    8,     9.25, 12,  13.7,    16, 18.5, 21,       26.75, 100.3};
-  for (const auto& ratios : {whole, any, {2, 4, 8, 16}, {1.5, 2.5, 3, 5 / 3.0}}) {
+  for (const auto& ratios : {whole, any, {2, 4, 8, 16}, {1.5, 2.5, 3, 5 / 3.0, 9 / 7.0}}) {
     TestBits<uint8_t>(120, ratios);
     TestBits<uint16_t>(40, ratios);
     TestBits<int16_t>(41, ratios);
@@ -236,7 +236,7 @@ TEST(RegionAreaAverage, AgreesWithWholeImages) {
   FillRandom(src);
   three.fill([&](int x, int y, int) { return src.get(x, y); });
   const ImageRect all{0, 0, 207, 30};
-  for (const double xRatio : {double{1 / double{1.0f / 3}}, 9.0, 11.5, 23.0, 25.875}) {
+  for (const double xRatio : {1 / double{1.0f / 3}, 9.0, 11.5, 23.0, 25.875}) {
     for (const double yRatio : {2.5, 3.0}) {
       const Job job{src.size(), 1 / xRatio, 1 / yRatio};
       SCOPED_TRACE(job);
@@ -332,6 +332,7 @@ TEST(RegionAreaAverage, KeepsFlatImages) {
   TestFlat<uint8_t>(255);
   TestFlat<uint16_t>(65535);
   TestFlat<int16_t>(32767);
+  TestFlat<int16_t>(32765);  // shows a drift upwards, which the store would hide of the largest value
   TestFlat<int16_t>(-32768);
 }
 
