@@ -17,11 +17,13 @@ VORLINDE_EACH_LEVEL(
     ResizeKernel ResizeNearest;
     // Two taps, one weight: the part of the second, a WholeLinearWeight for integer samples.
     ResizeKernel ResizeLinear;
-    // Four taps, three weights: see CubicNewtonWeights.
+    // Four taps, three weights and a zero: see CubicNewtonWeights.
     ResizeKernel ResizeCubicNewton;
-    // Four or six taps with a weight each (see weights.h).
-    ResizeKernel CubicInterior; ResizeKernel LanczosInterior;
-    // Six taps with a weight each; they may leave the image.
+    // Four taps with a weight each (see weights.h).
+    ResizeKernel CubicInterior;
+    // Six taps with a weight each.
+    ResizeKernel LanczosInterior;
+    // The same for whole images: taps may leave the image, and one channel is added like the others.
     ResizeKernel ResizeLanczosClamped;)
 
 }  // namespace vorlinde

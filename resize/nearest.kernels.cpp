@@ -1,3 +1,4 @@
+// Every destination pixel is a copy of one source pixel, so only its size in bytes matters.
 #include <cstring>
 
 #include "core/map_row.h"

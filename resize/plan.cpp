@@ -48,17 +48,18 @@ Status PlacePositions(const AxisRequest& axis, bool nearest, ResizeCoordinateMod
 
 // The cubic through four samples at -1, 0, 1 and 2 has the value A + k1 D1 + k2 D2 + k3 D3 at t, with A the first
 // sample and D1 to D3 the forward differences there.
-void CubicNewtonWeights(float t, float weights[3]) {
+void CubicNewtonWeights(float t, float weights[4]) {
   weights[0] = 1 + t;
   weights[1] = t * weights[0] * 0.5f;
   weights[2] = (t - 1) * weights[1] / 3;
+  weights[3] = 0;  // fills up a vector
 }
 
 // Fills the tables of an axis.
 Status PlanAxis(const AxisRequest& request, const Positions& positions, InterpolationKind interpolation,
                 bool integerWeights, Scratch& scratch, ResizeAxis* axis) {
   const int weightsEach = interpolation == InterpolationKind::Lanczos3        ? 6
-                          : interpolation == InterpolationKind::CubicLagrange ? 3
+                          : interpolation == InterpolationKind::CubicLagrange ? 4
                                                                               : 1;
   int32_t* const firstTap = scratch.Take<int32_t>(positions.count);
   float* const records = scratch.Take<float>(int64_t{positions.count} * weightsEach);

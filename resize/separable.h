@@ -31,14 +31,14 @@ constexpr int FilteredSamples(PixelType type) { return type == PixelType::C1 ? 1
 //   FilterRow(const Sample* row, const Sample* later, Work* out)
 //   CombineRows(const Work* const (&taps)[kTaps], const float* weights, Sample* dst, int64_t count)
 // `row` begins with the first source column that a tap reads; `later` is the same place in a row that is worth
-// prefetching. Work rows have room for 8 more elements.
+// prefetching. Work rows are 32-byte aligned. They have room for 4 more elements, and end with a whole block of 16.
 template <class Pass>
 Status ResizeInTwoPasses(const ResizePlan& plan, std::span<const ResizePlane> planes, Scratch& scratch) {
   using Sample = typename Pass::Sample;
   using Work = typename Pass::Work;
   constexpr int kTaps = Pass::kTaps;
   const int64_t width = plan.columns.count, count = width * Pass::kSamples;
-  const int64_t workLength = (count + 15) / 8 * 8;
+  const int64_t workLength = (count + 4 + 15) / 16 * 16;
   const AxisRun reach = plan.columns.Reach(kTaps);
   const int64_t lastRow = plan.rows.srcLength - 1;
   const int pixelStep = SamplesOf(plan.format.pixelType);
@@ -101,7 +101,7 @@ inline void StoreResized(Sample* dst, const Lanes<float, kCount, kVectorBytes>& 
 //   kTaps, kWeights
 //   static __m128 Horizontal(const __m128 (&taps)[kTaps], const __m128 (&weights)[kWeights])
 //   static Floats Vertical(const Floats (&taps)[kTaps], const Floats (&weights)[kWeights])
-// or, if it has a weight for every tap and multiplies the two,
+// One that multiplies every tap by its weight is given the products instead:
 //   static __m128 Horizontal(const __m128 (&products)[kTaps])
 
 // The vertical half of a FloatPass. It stands alone because it does not depend on the samples of a pixel.
@@ -111,14 +111,14 @@ void CombineFloats(const float* const (&taps)[kTaps], const float* rowWeights, S
   constexpr int kBlock = sizeof(Sample) == 1 ? 16 : 8;
   WideFloatLanes<kWeights * kFloats> weights;
   for (int w = 0; w < kWeights; ++w) weights[w] = AllFloats(rowWeights[w]);
-  const auto combine = [weights](Sample* out, const auto*... tap) {
+  const float* const rows[kTaps] = {taps[kTap]...};
+  WalkRow<kBlock>(count, [&](int64_t i, auto block) {
     WideFloatLanes<kBlock> results;
-    for (int i = 0; i < kBlock; i += kFloats) {
-      results[i / kFloats] = kVertical({LoadFloats(tap + i)...}, weights.vectors);
+    for (int v = 0; v < results.kVectors; ++v) {
+      results[v] = kVertical({*reinterpret_cast<const Floats*>(rows[kTap] + i + v * kFloats)...}, weights.vectors);
     }
-    StoreResized(out, results);
-  };
-  MapRow<kBlock>(count, combine, dst, taps[kTap]...);
+    StoreResized(block.Out(dst + i), results);
+  });
 }
 
 // The pass of all filters that calculate with floats. It reads the tables of the columns where they are.
@@ -153,7 +153,7 @@ class FloatPass {
 
  private:
   static constexpr bool kConverts = !std::is_same_v<Sample, float>;
-  static constexpr bool kMultiplies = kWeights == kTaps;
+  static constexpr bool kMultiplies = requires(const __m128 (&products)[kTaps]) { Filter::Horizontal(products); };
 
   // The taps or the weights of one column, side by side.
   template <int kCount>
@@ -181,18 +181,19 @@ class FloatPass {
   template <size_t... k>
   static __m128 FilterPixel(const float* pixel, const float* record, std::index_sequence<k...>) {
     const auto weight = [record]<int kPlace>() {
-      if constexpr (CPU_LEVEL >= 4 || kWeights < 4) {
-        return _mm_set1_ps(record[kPlace]);
+      if constexpr (kWeights == 1) {
+        return _mm_set1_ps(*record);
       } else {
         constexpr int kFirst = kPlace < 4 ? 0 : kWeights - 4;
         return _mm_castsi128_ps(_mm_shuffle_epi32(LoadBytes(record + kFirst), (kPlace - kFirst) * 0x55));
       }
     };
+    const auto tap = [pixel](int n) { return kConverts ? _mm_load_ps(pixel + 4 * n) : _mm_loadu_ps(pixel + 4 * n); };
     if constexpr (kMultiplies) {
-      return Filter::Horizontal({_mm_loadu_ps(pixel + 4 * k) * weight.template operator()<k>()...});
+      return Filter::Horizontal({tap(k) * weight.template operator()<k>()...});
     } else {
       __m128 taps[kTaps];
-      for (int tap = 0; tap < kTaps; ++tap) taps[tap] = _mm_loadu_ps(pixel + 4 * tap);
+      for (int n = 0; n < kTaps; ++n) taps[n] = tap(n);
       return Filter::Horizontal(taps, {weight.template operator()<k>()...});
     }
   }
@@ -202,12 +203,16 @@ class FloatPass {
     const int32_t* const firstTap = columns_.firstTap;
     const float* const records = columns_.weights;
     if constexpr (kSamples == 4) {
-      for (int64_t i = 0; i < count; ++i) {
-        const float* pixel = row + (firstTap[i] - first) * 4;
-        // Rows of the image are read with pauses, so the CPU does not see by itself that it goes on.
-        if constexpr (!kConverts) _mm_prefetch(reinterpret_cast<const char*>(pixel + 512), _MM_HINT_T0);
-        _mm_storeu_ps(out + i * 4, FilterPixel(pixel, records + i * kWeights, std::make_index_sequence<kWeights>()));
-      }
+      constexpr int kGroup = kConverts ? 2 : 1;  // a longer loop pays only where the source is in the cache
+      ForColumnGroups<kGroup>(count, [=](int64_t i, auto column) {
+        for (int c = 0; c < kGroup; ++c) {
+          const float* pixel = row + (firstTap[column(c)] - first) * 4;
+          // Rows of the image are read with pauses, so the CPU does not see by itself that it goes on.
+          if constexpr (!kConverts) _mm_prefetch(reinterpret_cast<const char*>(pixel + 512), _MM_HINT_T0);
+          _mm_storeu_ps(out + (i + c) * 4,
+                        FilterPixel(pixel, records + column(c) * kWeights, std::make_index_sequence<kWeights>()));
+        }
+      });
     } else {
       ForColumnGroups<4>(count, [=](int64_t i, auto column) {
         FloatLanes<kTaps> taps[4];
