@@ -7,6 +7,7 @@
 namespace vorlinde {
 namespace {
 
+// A start that leaves no lead worth a share lies on the nearest whole position, which may be the next one.
 AreaAxis AxisOf(int32_t dstBegin, int32_t count, double ratio, double shift, int32_t srcLength) {
   const double start = dstBegin * ratio + shift;
   const double first = std::floor(start);
@@ -19,6 +20,7 @@ bool IsNearlyWhole(const AreaAxis& axis) {
   return axis.lead == 0 && axis.ratio - std::floor(axis.ratio) <= kAreaTolerance;
 }
 
+// Such areas add their columns from left to right, even those of one channel.
 bool IsPowerOfTwoInside(const AreaAxis& axis) {
   return axis.IsPowerOfTwo() && axis.first >= 0 && axis.first + axis.count * axis.ratio <= axis.srcLength;
 }

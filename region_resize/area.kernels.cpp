@@ -10,8 +10,9 @@ namespace vorlinde::LEVEL {
 Status AverageRegion(const RegionResizePlan& region, ImageSize srcSize, const ResizeImages& images, Scratch& scratch) {
   const AreaPlan plan = PlanAreas(region, srcSize, images.format);
   const auto inPieces = [&](AxisRun run) {
-    for (int32_t x = run.begin; x < run.end; ++x)
+    for (int32_t x = run.begin; x < run.end; ++x) {
       AverageAreasInPieces(plan.Part({x, x + 1}), images.From(x, 0).Planes());
+    }
     return Status::Ok;
   };
   const AxisRun interior = plan.Interior();

@@ -1,8 +1,8 @@
 // The rows that a destination row covers are added up, sample by sample, into one row of sums. There the columns that a
 // destination pixel covers are added up. A scale turns the sums of areas into their means.
 //
-// Sums are floats. Areas of so many pixels that floats would spoil the result have doubles. Some small areas have faster
-// ways to the same bits: see area_blocks.kernels.cpp.
+// Sums are floats. Areas of so many pixels that floats would spoil the result have doubles. Some small areas have
+// faster ways to the same bits: see area_blocks.kernels.cpp.
 //
 // The loops over a row are functions of their own, never inlined: inside a larger one they would run out of registers.
 #include "resize/area.h"

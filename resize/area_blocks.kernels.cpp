@@ -1,10 +1,10 @@
 // Areas that all have one shape need no table of spans, and several of them are made at once.
 //
-// One channel, 2, 4, 8 or 16 columns wide: the rows of neighbouring areas are added in registers, and then their columns
-// are sorted so that each lane has one area.
+// One channel, 2, 4, 8 or 16 columns wide: the rows of neighbouring areas are added in registers, and then their
+// columns are sorted so that each lane has one area.
 //
 // Four bytes: sums are 16-bit integers. Where areas end inside a source pixel, every column and row counts as several
-// equal parts, and an area is a whole number of them. At two thirds of the size, that is 3 x 3 parts of 1/2 x 1/2 pixel.
+// equal parts, and an area is a whole number of them. At two thirds of the size, that is 3 x 3 quarters of a pixel.
 //
 // The last areas of a row are made together with some that are done already. The loops over a row are never inlined:
 // inside a larger function they would run out of registers.
@@ -35,7 +35,7 @@ class ByteMeans {
   __m128i half_, factor_, shift_;
 };
 
-constexpr int kMostRows = 16;
+constexpr int kMostRows = 16;  // of an area of one channel
 
 // Areas of one channel that are made at once: a vector of results.
 template <class Sample>
@@ -103,6 +103,7 @@ Status AverageOneChannel(const AreaPlan& plan, std::span<const ResizePlane> plan
     const Rows dst{static_cast<Sample*>(plane.dst), plane.dstStep};
     for (int64_t y = 0; y < plan.rows.count; ++y) {
       for (int64_t k = 0; k < height; ++k) room[k] = src[plan.rows.first + y * height + k];
+      // Halving is common enough for a loop that knows its rows.
       if (columns == 2 && height == 2) AverageBlockRow<2>(plan, rows.template first<2>(), dst[y]);
       if (columns == 2 && height != 2) AverageBlockRow<2>(plan, rows, dst[y]);
       if (columns == 4) AverageBlockRow<4>(plan, rows, dst[y]);

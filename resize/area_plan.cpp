@@ -120,6 +120,7 @@ bool AreaPlan::NeedsDoubles() const {
   return (exact ? columns.ratio * rows.ratio : columns.ratio + rows.ratio + 8) * units > 1 << 24;
 }
 
+// A ratio a little below 8 can have runs of 8.
 bool AreaPlan::HasPartialSums() const { return format.pixelType == PixelType::C1 && !leftToRight && columns.ratio > 7; }
 
 bool AreaPlan::SuitsWholeNumbers() const {

@@ -131,9 +131,9 @@ struct AreaSums {
 
 // Adds up the columns of an area from left to right; column(x) points to the sums of column x, and x never goes back.
 //
-// With `partialSums`, a run of whole columns is added in groups of eight, from its first place that is a multiple of 4 and
-// for as long as the groups are full. Each place in a group has a partial sum; the first of them goes on from what came
-// before, and the total of all goes on with the columns that are left.
+// With `partialSums`, a run of whole columns is added in groups of eight, from its first place that is a multiple of 4
+// and for as long as the groups are full. Each place in a group has a partial sum; the first of them goes on from what
+// came before, and the total of all goes on with the columns that are left.
 template <class Sums, class Column>
 [[gnu::always_inline]] inline Sums AddColumns(const AreaSpan& span, bool partialSums, Column&& column) {
   int64_t x = span.begin;

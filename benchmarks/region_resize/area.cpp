@@ -7,7 +7,7 @@
 namespace vorlinde::bench {
 namespace {
 
-// Shrinks a whole image of full HD size, compared with a copy of it.
+// Shrinks a whole image of full HD size, compared with a copy of it. Half a pixel of shift adds a column and a row.
 template <class Sample, class Resize>
 Benchmark Shrink(const char* name, Resize resize, int channels, ImageSize size, double shift = 0) {
   return OnImages<Sample>(name, channels, [=, work = std::make_shared<std::vector<char>>()](auto& src, auto& dst) {
@@ -16,8 +16,8 @@ Benchmark Shrink(const char* name, Resize resize, int channels, ImageSize size, 
     int32_t bytes = 0;
     RegionResizeBufferSize(&all, &all, channels, kKind, &bytes);
     work->resize(bytes);
-    resize(src.data(), kFullHd, src.step(), &all, dst.data(), (size.width + 1) * channels * sizeof(Sample), &all,
-           double(size.width) / all.width, double(size.height) / all.height, shift, shift, kKind, work->data());
+    resize(src.data(), kFullHd, src.step(), &all, dst.data(), (size.width + (shift > 0)) * channels * sizeof(Sample),
+           &all, double(size.width) / all.width, double(size.height) / all.height, shift, shift, kKind, work->data());
   });
 }
 
