@@ -203,9 +203,8 @@ class FloatPass {
     const int32_t* const firstTap = columns_.firstTap;
     const float* const records = columns_.weights;
     if constexpr (kSamples == 4) {
-      constexpr int kGroup = kConverts ? 2 : 1;  // a longer loop pays only where the source is in the cache
-      ForColumnGroups<kGroup>(count, [=](int64_t i, auto column) {
-        for (int c = 0; c < kGroup; ++c) {
+      ForColumnGroups<2>(count, [=](int64_t i, auto column) {
+        for (int c = 0; c < 2; ++c) {
           const float* pixel = row + (firstTap[column(c)] - first) * 4;
           // Rows of the image are read with pauses, so the CPU does not see by itself that it goes on.
           if constexpr (!kConverts) _mm_prefetch(reinterpret_cast<const char*>(pixel + 512), _MM_HINT_T0);
