@@ -43,6 +43,15 @@ inline constexpr int kFloats = sizeof(Floats) / sizeof(float);
 inline __m128i LoadBytes(const void* p) { return _mm_loadu_si128(static_cast<const __m128i*>(p)); }
 inline void StoreBytes(void* p, __m128i v) { _mm_storeu_si128(static_cast<__m128i*>(p), v); }
 
+// Asks the cache for the kCount samples that a walk along a row will reach 1 KB after `p`. They need not exist.
+template <int kCount, class Sample>
+inline void PrefetchAhead(const Sample* p) {
+  constexpr int kAhead = 1024, kCacheLine = 64;
+  for (size_t i = 0; i < kCount * sizeof(Sample); i += kCacheLine) {
+    _mm_prefetch(reinterpret_cast<const char*>(p) + kAhead + i, _MM_HINT_T0);
+  }
+}
+
 // Bits of `a` where `mask` is set, bits of `b` elsewhere.
 inline __m128i Select(__m128i mask, __m128i a, __m128i b) {
   return _mm_or_si128(_mm_and_si128(mask, a), _mm_andnot_si128(mask, b));
