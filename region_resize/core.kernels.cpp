@@ -2,6 +2,7 @@
 // goes to the kernels of all resizes, in as many strips as the work buffer makes necessary.
 #include "region_resize/core.h"
 
+#include "region_resize/area.h"
 #include "region_resize/rim.h"
 #include "region_resize/ring.h"
 #include "resize/kernels.h"
@@ -63,8 +64,8 @@ Status RegionResizeCore(const void* src, ImageSize srcSize, int32_t srcStep, voi
   const Status status = DescribeImages({src, srcStep, dst, dstStep}, pixelStep, layout, sampleType, planar, &images);
   if (status != Status::Ok) return status;
   Scratch scratch(workBuffer, workBytes);
-  if (plan.kind == InterpolationKind::AreaAverage) return Status::NotSupported;
-  return Interpolate(plan, srcSize, images.From(plan.x0, plan.y0), scratch);
+  const auto resize = plan.kind == InterpolationKind::AreaAverage ? AverageRegion : Interpolate;
+  return resize(plan, srcSize, images.From(plan.x0, plan.y0), scratch);
 }
 
 Status RegionResizeBufferSize(const ImageRect* srcRect, const ImageRect* dstRect, int32_t channels,

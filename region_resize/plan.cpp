@@ -19,6 +19,9 @@ bool IsValid(const ImageRect& rect) { return rect.x >= 0 && rect.y >= 0 && rect.
 
 bool IsValidMapping(double factor, double shift) { return factor > 0 && std::isfinite(factor) && std::isfinite(shift); }
 
+// The columns and rows of an area are counted in 32 bits.
+bool IsAreaFactor(double factor) { return factor >= 0x1p-30 && factor < 1; }
+
 InterpolationKind KindOf(int32_t interpolation) { return static_cast<InterpolationKind>(interpolation & ~kEdgeModes); }
 
 bool IsCubic(InterpolationKind kind) {
@@ -135,7 +138,7 @@ Status PrepareRegionResize(const void* src, ImageSize srcSize, const ImageRect* 
   if (!IsKnownInterpolation(interpolation)) return Status::BadInterpolation;
   const InterpolationKind kind = SuitKind(KindOf(interpolation), srcSize);
   const bool averages = kind == InterpolationKind::AreaAverage;
-  if (averages && (xFactor >= 1 || yFactor >= 1)) return Status::BadScaleFactor;
+  if (averages && !(IsAreaFactor(xFactor) && IsAreaFactor(yFactor))) return Status::BadScaleFactor;
   if (srcRect->x >= srcSize.width || srcRect->y >= srcSize.height) return Status::RectOutsideSource;
 
   // No destination is larger than its size could say.

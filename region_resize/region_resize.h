@@ -5,6 +5,8 @@
 // `dstRect`; a centre on an edge is covered. Taps read beyond `srcRect`, and only the image's own edges are repeated.
 // So a job that is cut into tiles of the destination gives the same pixels.
 //
+// AreaAverage makes each pixel the mean of the source area that lands on it. Its tiles agree up to rounding.
+//
 // No call allocates memory, and all CPU levels give the same bits.
 #pragma once
 
@@ -37,9 +39,9 @@ VORLINDE_DISPATCH(RegionResizeBufferSize);
 // `src` and `dst` are the first samples of the whole images; `srcRect` is cut off where the source ends. Sources with a
 // side below 6 pixels get CubicLagrange for Lanczos3, those with a side below 4 get Linear for both and for all cubics.
 // Checks: null pointers, size and rectangles (BadSize), factors and shifts (BadScaleFactor unless finite, and factors
-// positive), interpolation, factors of AreaAverage (BadScaleFactor unless below 1), the place of `srcRect`
-// (RectOutsideSource), no pixel to write (EmptyDestination), a work buffer beyond 32 bits (BadSize). Steps are not
-// checked.
+// positive), interpolation, factors of AreaAverage (BadScaleFactor unless from 2^-30 to below 1), the place of
+// `srcRect` (RectOutsideSource), no pixel to write (EmptyDestination), a work buffer beyond 32 bits (BadSize). Steps
+// are not checked.
 template <class Sample>
 using RegionResizeOf = Status(const Sample* src, ImageSize srcSize, int32_t srcStep, const ImageRect* srcRect,
                               Sample* dst, int32_t dstStep, const ImageRect* dstRect, double xFactor, double yFactor,
