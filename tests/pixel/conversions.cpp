@@ -187,9 +187,14 @@ TEST(Generators, Ramps) {
   EXPECT_EQ(byteRamp(1, -1, RampKind::AlongProduct), (Bytes{1, 1, 1, 1, 1, 0, 0, 0, 1, 0, 0, 0}));
   EXPECT_EQ(byteRamp(9, 9, static_cast<RampKind>(3)), (Bytes{1, 1, 1, 1, 1, 0, 0, 0, 1, 0, 0, 0}));
   EXPECT_EQ(byteRamp(kNaN, 1, RampKind::AlongX), Bytes(12));
-  EXPECT_EQ(GenerateRamp_F32C4(floats.data(), floats.step(), floats.size(), 1, 0.25f, RampKind::AlongProduct),
-            Status::Ok);
-  EXPECT_EQ(GraysOf(floats), (std::vector<float>{1, 1, 1, 1, 1, 1.25f, 1.5f, 1.75f, 1, 1.5f, 2, 2.5f}));
+  const auto floatRamp = [&](RampKind kind) {
+    EXPECT_EQ(GenerateRamp_F32C4(floats.data(), floats.step(), floats.size(), 1, 0.5f, kind), Status::Ok);
+    return GraysOf(floats);
+  };
+  using Floats = std::vector<float>;
+  EXPECT_EQ(floatRamp(RampKind::AlongX), (Floats{1, 1.5f, 2, 2.5f, 1, 1.5f, 2, 2.5f, 1, 1.5f, 2, 2.5f}));
+  EXPECT_EQ(floatRamp(RampKind::AlongY), (Floats{1, 1, 1, 1, 1.5f, 1.5f, 1.5f, 1.5f, 2, 2, 2, 2}));
+  EXPECT_EQ(floatRamp(RampKind::AlongProduct), (Floats{1, 1, 1, 1, 1, 1.5f, 2, 2.5f, 1, 2, 3, 4}));
 }
 
 TEST(Generators, ZonePlateIsSymmetricAboutItsCentre) {

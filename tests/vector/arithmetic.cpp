@@ -221,7 +221,7 @@ TEST(VecSqrt, ScaledComplexRootsHaveAnOrderEach) {
     EXPECT_EQ(plain.re, 10602);
     EXPECT_EQ(stable.re, 10603);
 
-    // Half the root is 2.54 - 0.98i. The plain order rounds the magnitude of the imaginary part, the stable one the part.
+    // Half the root is 2.54 - 0.98i. The plain order rounds 0.98, the stable one -0.98.
     const S16c z{22, -20};
     const MxcsrScope down(kRoundDown, kRoundingMask);
     VecSqrtScaledKernel_S16c(&z, &plain, 1, 1);
