@@ -22,7 +22,7 @@ struct ColorMatrixColumns {
 
   template <class Sample>
   __m128 Times(const Sample* s0, const Sample* s1, const Sample* s2) const {
-    return Mix(of, _mm_set1_ps(Load(s0)), _mm_set1_ps(Load(s1)), _mm_set1_ps(Load(s2)));
+    return AsWritten(Mix(of, _mm_set1_ps(Load(s0)), _mm_set1_ps(Load(s1)), _mm_set1_ps(Load(s2))));
   }
 };
 

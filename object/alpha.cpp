@@ -43,7 +43,7 @@ bool UnpremultiplyFloats(const ImageView& src, const ImageView& dst) {
     const __m128 pixel = LoadFloats(in), alpha = AlphaOf<kAlpha>(pixel);
     // Without alpha the divisor has all bits set. That is a quiet NaN, on which no host traps, as it may on a zero.
     const __m128 lacksAlpha = _mm_cmpngt_ps(alpha, AllFloats(0));
-    const __m128 colors = _mm_andnot_ps(lacksAlpha, pixel / _mm_or_ps(alpha, lacksAlpha));
+    const __m128 colors = _mm_andnot_ps(lacksAlpha, pixel / LEVEL::AsWritten(_mm_or_ps(alpha, lacksAlpha)));
     StoreFloats(out, WithAlpha<kAlpha>(colors, pixel));
   };
   return MapPixels<4, float, float>(4, unpremultiply, dst, src);

@@ -16,6 +16,7 @@ struct ColorMatrix {
   __m128 columns[4];
 
   __m128 operator*(__m128 pixel) const {
+    pixel = LEVEL::AsWritten(pixel);
     return LEVEL::Mix(columns, _mm_shuffle_ps(pixel, pixel, 0x00), _mm_shuffle_ps(pixel, pixel, 0x55),
                       _mm_shuffle_ps(pixel, pixel, 0xAA));
   }
@@ -27,7 +28,7 @@ bool TransformColors(const ImageView& src, const ImageView& dst, Transform trans
   if (src.format != PixelFormat::ArgbF32 || dst.format != PixelFormat::ArgbF32) return false;
   const auto operation = [transform](float* out, const float* in) {
     const __m128 pixel = LoadFloats(in), colors = _mm_shuffle_ps(pixel, pixel, _MM_SHUFFLE(3, 3, 2, 1));
-    LEVEL::StoreFirstBytes<3 * sizeof(float)>(out + 1, _mm_castps_si128(transform(colors)));
+    LEVEL::StoreFirstBytes<3 * sizeof(float)>(out + 1, _mm_castps_si128(LEVEL::AsWritten(transform(colors))));
   };
   return MapPixels<4, float, float>(4, operation, dst, src);
 }

@@ -12,7 +12,7 @@ namespace {
 Floats WithoutFourth(Floats pixels) {
   decltype(pixels < pixels) isColor;
   for (int i = 0; i < kFloats; ++i) isColor[i] = i % 4 == 3 ? 0 : -1;
-  return Floats(decltype(isColor)(pixels) & isColor);
+  return AsWritten(Floats(decltype(isColor)(pixels) & isColor));
 }
 
 // Combines each sample with the constant of its channel.
