@@ -27,7 +27,8 @@ template <class Transform>
 bool TransformColors(const ImageView& src, const ImageView& dst, Transform transform) {
   if (src.format != PixelFormat::ArgbF32 || dst.format != PixelFormat::ArgbF32) return false;
   const auto operation = [transform](float* out, const float* in) {
-    const __m128 pixel = LoadFloats(in), colors = _mm_shuffle_ps(pixel, pixel, _MM_SHUFFLE(3, 3, 2, 1));
+    const __m128 pixel = LoadFloats(in),
+                 colors = LEVEL::AsWritten(_mm_shuffle_ps(pixel, pixel, _MM_SHUFFLE(3, 3, 2, 1)));
     LEVEL::StoreFirstBytes<3 * sizeof(float)>(out + 1, _mm_castps_si128(LEVEL::AsWritten(transform(colors))));
   };
   return MapPixels<4, float, float>(4, operation, dst, src);
