@@ -1,5 +1,6 @@
-// The kernels of all resizes, one for each way to make a destination pixel. They trust their plan, allocate before they
-// write, and return NoMemory or Ok.
+// The kernels of all resizes, one for each way to make a destination pixel. They trust their plan, take their memory
+// before they write, and return NoMemory or Ok. Taps lie inside the image, unless a kernel says otherwise. Weights are
+// those of an interpolation: no sum of integer samples comes near the limits of 32 bits.
 #pragma once
 
 #include <span>
@@ -9,16 +10,20 @@
 
 namespace vorlinde {
 
+using ResizeKernel = Status(const ResizePlan& plan, std::span<const ResizePlane> planes, Scratch& scratch);
+
 VORLINDE_EACH_LEVEL(
     // One tap, no weights: copies pixels.
-    Status ResizeNearest(const ResizePlan& plan, std::span<const ResizePlane> planes);
-    // Two taps, one weight: the part of the second, in 1/16384 for integer samples.
-    Status ResizeLinear(const ResizePlan& plan, std::span<const ResizePlane> planes);
-    // Four taps, three weights: see CubicNewtonWeights.
-    Status ResizeCubicNewton(const ResizePlan& plan, std::span<const ResizePlane> planes);
-    // Four taps, all inside the image, with a weight each (see weights.h).
-    Status CubicInterior(const ResizePlan& plan, std::span<const ResizePlane> planes);
-    // Six taps with a weight each; they may leave the image.
-    Status ResizeLanczosClamped(const ResizePlan& plan, std::span<const ResizePlane> planes);)
+    ResizeKernel ResizeNearest;
+    // Two taps, one weight: the part of the second, a WholeLinearWeight for integer samples.
+    ResizeKernel ResizeLinear;
+    // Four taps, three weights and a zero: see CubicNewtonWeights.
+    ResizeKernel ResizeCubicNewton;
+    // Four taps with a weight each (see weights.h).
+    ResizeKernel CubicInterior;
+    // Six taps with a weight each.
+    ResizeKernel LanczosInterior;
+    // The same for whole images: taps may leave the image, and one channel is added like the others.
+    ResizeKernel ResizeLanczosClamped;)
 
 }  // namespace vorlinde

@@ -48,23 +48,23 @@ Status PlacePositions(const AxisRequest& axis, bool nearest, ResizeCoordinateMod
 
 // The cubic through four samples at -1, 0, 1 and 2 has the value A + k1 D1 + k2 D2 + k3 D3 at t, with A the first
 // sample and D1 to D3 the forward differences there.
-void CubicNewtonWeights(float t, float weights[3]) {
+void CubicNewtonWeights(float t, float weights[4]) {
   weights[0] = 1 + t;
   weights[1] = t * weights[0] * 0.5f;
   weights[2] = (t - 1) * weights[1] / 3;
+  weights[3] = 0;  // fills up a vector
 }
 
 // Fills the tables of an axis.
 Status PlanAxis(const AxisRequest& request, const Positions& positions, InterpolationKind interpolation,
-                bool integerWeights, ResizeAxis* axis) {
+                bool integerWeights, Scratch& scratch, ResizeAxis* axis) {
   const int weightsEach = interpolation == InterpolationKind::Lanczos3        ? 6
-                          : interpolation == InterpolationKind::CubicLagrange ? 3
+                          : interpolation == InterpolationKind::CubicLagrange ? 4
                                                                               : 1;
-  axis->srcLength = request.srcLength;
-  axis->count = positions.count;
-  axis->firstTap = MakeBuffer<int32_t>(positions.count);
-  axis->weights = MakeBuffer<float>(int64_t{positions.count} * weightsEach);
-  if (!axis->firstTap || !axis->weights) return Status::NoMemory;
+  int32_t* const firstTap = scratch.Take<int32_t>(positions.count);
+  float* const records = scratch.Take<float>(int64_t{positions.count} * weightsEach);
+  if (scratch.RanOut()) return Status::NoMemory;
+  *axis = {request.srcLength, positions.count, weightsEach, firstTap, records};
 
   const int32_t last = request.srcLength - 1;
   double position = positions.start;
@@ -75,43 +75,35 @@ Status PlanAxis(const AxisRequest& request, const Positions& positions, Interpol
                                                                              : position;
     const auto index = static_cast<int32_t>(std::floor(inside + kTolerance));
     const int32_t column = std::min(request.srcStart + index, last);
-    float* weights = &axis->weights[i * weightsEach];
+    float* weights = records + i * weightsEach;
     switch (interpolation) {
       case InterpolationKind::Linear: {
         const double fraction = column == last ? 1 : inside - index;
-        axis->firstTap[i] = std::min(column, last - 1);
-        weights[0] = static_cast<float>(integerWeights ? std::trunc(fraction * 16384 + kTolerance) : fraction);
+        firstTap[i] = std::min(column, last - 1);
+        weights[0] = integerWeights ? WholeLinearWeight(fraction) : static_cast<float>(fraction);
         break;
       }
       case InterpolationKind::CubicLagrange: {
         // The second of four taps, as near to the position as the edges allow.
         const int32_t second = std::clamp(column, 1, last - 2);
         CubicNewtonWeights(column == last ? 2 : static_cast<float>(inside - (index + (second - column))), weights);
-        axis->firstTap[i] = second - 1;
+        firstTap[i] = second - 1;
         break;
       }
       case InterpolationKind::Lanczos3: {
         const auto fraction = static_cast<float>(inside - index);
         BuildLanczosWeights(&fraction, 1, weights);
-        axis->firstTap[i] = column - 2;
+        firstTap[i] = column - 2;
         break;
       }
       default:
-        axis->firstTap[i] = column;
+        firstTap[i] = column;
     }
   }
   return Status::Ok;
 }
 
 bool IsPositive(double factor) { return factor > 0; }  // and not NaN
-
-bool IsKnownFormat(const ResizeRequest& r) {
-  const auto type = static_cast<int32_t>(r.sampleType);
-  if (type < 0 || type > static_cast<int32_t>(ResizeSampleType::S16)) return false;
-  if (r.layout == ResizeLayout::C3) return r.planar || r.pixelStep == 3 || r.pixelStep == 4;
-  if (r.layout == ResizeLayout::C4) return r.planar || r.pixelStep == 4;
-  return r.layout == ResizeLayout::C1 && !r.planar;
-}
 
 // Every filter returns the source where it lands on source pixels. Floats are different: theirs may turn -0 into 0, or
 // an infinite neighbour into NaN.
@@ -130,7 +122,23 @@ InterpolationKind SuitInterpolation(InterpolationKind wanted, ImageSize size) {
 
 }  // namespace
 
-Status CheckRequest(const ResizeRequest& r) {
+AxisRun ResizeAxis::Interior(int taps) const {
+  AxisRun run{0, count};
+  while (run.begin < count && firstTap[run.begin] < 0) ++run.begin;
+  while (run.end > run.begin && firstTap[run.end - 1] > srcLength - taps) --run.end;
+  return run;
+}
+
+AxisRun ResizeAxis::Reach(int taps) const {
+  if (count == 0) return {};
+  return {std::max(firstTap[0], 0), std::min(firstTap[count - 1], srcLength - taps) + taps};
+}
+
+float WholeLinearWeight(double fraction) {
+  return static_cast<float>(static_cast<int32_t>(fraction * 16384 + kTolerance));
+}
+
+Status CheckRequest(const ResizeRequest& r, ResizeImages* images) {
   if (AnyNull(r.src, r.dst, r.srcRect)) return Status::NullPointer;
   const ImageRect& rect = *r.srcRect;
   if (r.srcSize.IsEmpty() || rect.x < 0 || rect.y < 0 || rect.width <= 0 || rect.height <= 0) return Status::BadSize;
@@ -145,15 +153,11 @@ Status CheckRequest(const ResizeRequest& r) {
     case InterpolationKind::Linear:
     case InterpolationKind::CubicLagrange:
     case InterpolationKind::Lanczos3:
-      return IsKnownFormat(r) ? Status::Ok : Status::BadArgument;
+      return DescribeImages({r.src, r.srcStep, r.dst, r.dstStep}, r.pixelStep, r.layout, r.sampleType, r.planar,
+                            images);
     default:
       return Status::BadInterpolation;
   }
-}
-
-ResizeFormat FormatOf(const ResizeRequest& request) {
-  if (request.planar) return {request.sampleType, ResizeLayout::C1, 1};
-  return {request.sampleType, request.layout, request.layout == ResizeLayout::C1 ? 1 : request.pixelStep};
 }
 
 ImageRect ClippedSource(const ResizeRequest& request) {
@@ -168,21 +172,8 @@ int32_t ReachedPixels(double scaledLength, int32_t most) {
   return reached < most ? std::max(static_cast<int32_t>(reached), 1) : most;
 }
 
-std::span<const ResizePlane> PlanesOf(const ResizeRequest& request, ResizePlane (&room)[4]) {
-  if (!request.planar) {
-    room[0] = {request.src, request.srcStep, request.dst, request.dstStep};
-    return {room, 1};
-  }
-  const size_t count = request.layout == ResizeLayout::C4 ? 4 : 3;
-  for (size_t i = 0; i < count; ++i) {
-    room[i] = {static_cast<const void* const*>(request.src)[i], request.srcStep,
-               static_cast<void* const*>(request.dst)[i], request.dstStep};
-  }
-  return {room, count};
-}
-
-Status PlanResize(const ResizeRequest& request, InterpolationKind* interpolation, ResizePlan* plan) {
-  if (const Status status = CheckRequest(request); status != Status::Ok) return status;
+Status PlanResize(const ResizeRequest& request, ResizeFormat format, Scratch& scratch, InterpolationKind* interpolation,
+                  ResizePlan* plan) {
   *interpolation =
       KeepsPixels(request) ? InterpolationKind::Nearest : SuitInterpolation(request.interpolation, request.srcSize);
 
@@ -196,10 +187,10 @@ Status PlanResize(const ResizeRequest& request, InterpolationKind* interpolation
   if (status == Status::Ok) status = PlacePositions(y, nearest, request.coordinateMode, &rows);
   if (status != Status::Ok) return status;
 
-  plan->format = FormatOf(request);
+  plan->format = format;
   const bool integerWeights = request.sampleType != ResizeSampleType::F32;
-  status = PlanAxis(x, columns, *interpolation, integerWeights, &plan->columns);
-  if (status == Status::Ok) status = PlanAxis(y, rows, *interpolation, integerWeights, &plan->rows);
+  status = PlanAxis(x, columns, *interpolation, integerWeights, scratch, &plan->columns);
+  if (status == Status::Ok) status = PlanAxis(y, rows, *interpolation, integerWeights, scratch, &plan->rows);
   return status;
 }
 

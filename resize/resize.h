@@ -31,8 +31,8 @@ struct ResizeRequest {
 // Interpolations: Nearest, Linear, CubicLagrange and Lanczos3; sources too small for one of them get the next simpler
 // one. AreaAverage needs factors of at most 1.
 // Checks: null pointers, sizes and rectangle, its place (RectOutsideSource), destination size, factors
-// (BadScaleFactor), interpolation, format (BadArgument), scaled size (DestinationSizeZero), memory. Steps are not
-// checked.
+// (BadScaleFactor), interpolation, format (BadArgument), null pointers among the planes, scaled size
+// (DestinationSizeZero), memory. Steps are not checked.
 VORLINDE_EACH_LEVEL(  //
     Status Resize_U8C4(const uint8_t* src, ImageSize srcSize, int32_t srcStep, const ImageRect* srcRect, uint8_t* dst,
                        int32_t dstStep, ImageSize dstSize, double xFactor, double yFactor,

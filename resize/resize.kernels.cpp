@@ -29,20 +29,22 @@ Status Resize(const void* src, ImageSize srcSize, int32_t srcStep, const ImageRe
 
 Status ResizeFront(const ResizeRequest& request) {
   if (request.interpolation == InterpolationKind::AreaAverage) return AreaResizeFront(request);
+  ResizeImages images;
+  if (const Status status = CheckRequest(request, &images); status != Status::Ok) return status;
+  Scratch heap;
   InterpolationKind interpolation;
   ResizePlan plan;
-  if (const Status status = PlanResize(request, &interpolation, &plan); status != Status::Ok) return status;
-  ResizePlane room[4];
-  const std::span<const ResizePlane> planes = PlanesOf(request, room);
+  if (const Status status = PlanResize(request, images.format, heap, &interpolation, &plan); status != Status::Ok)
+    return status;
   switch (interpolation) {
     case InterpolationKind::Nearest:
-      return ResizeNearest(plan, planes);
+      return ResizeNearest(plan, images.Planes(), heap);
     case InterpolationKind::Linear:
-      return ResizeLinear(plan, planes);
+      return ResizeLinear(plan, images.Planes(), heap);
     case InterpolationKind::CubicLagrange:
-      return ResizeCubicNewton(plan, planes);
+      return ResizeCubicNewton(plan, images.Planes(), heap);
     case InterpolationKind::Lanczos3:
-      return ResizeLanczosClamped(plan, planes);
+      return ResizeLanczosClamped(plan, images.Planes(), heap);
     default:
       return Status::BadInterpolation;
   }

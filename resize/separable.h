@@ -17,100 +17,111 @@
 #include <utility>
 
 #include "core/map_row.h"
-#include "core/simd.h"
+#include "core/samples.h"
 #include "resize/plan.h"
 
 namespace vorlinde::LEVEL {
 
-// The first of kTaps neighbouring source columns, all inside the image, that are nearest to the taps of column i.
-template <int kTaps>
-inline int32_t FirstInside(const ResizeAxis& columns, int64_t i) {
-  return std::clamp(columns.firstTap[i], 0, columns.srcLength - kTaps);
-}
+// The samples of a pixel, as a filter sees it.
+constexpr int FilteredSamples(PixelType type) { return type == PixelType::C1 ? 1 : 4; }
 
 // Resizes planes with a Pass, which has
-//   Sample, Work, kSamples (1 or 4), kTaps, kWeights
-//   Pass(const ResizeAxis& columns), and IsReady(), false if there was no memory for its tables
-//   FilterRow(const Sample* row, Work* out)                            `row` is the image's whole source row
+//   Sample, Work, kSamples (1 or 4), kTaps
+//   Pass(const ResizeAxis& columns, Scratch& scratch)
+//   FilterRow(const Sample* row, const Sample* later, Work* out)
 //   CombineRows(const Work* const (&taps)[kTaps], const float* weights, Sample* dst, int64_t count)
-// Work rows are 32-byte aligned and have room for 8 more elements.
+// `row` begins with the first source column that a tap reads; `later` is the same place in a row that is worth
+// prefetching. Work rows are 32-byte aligned. They have room for 4 more elements, and end with a whole block of 16.
 template <class Pass>
-Status ResizeInTwoPasses(const ResizePlan& plan, std::span<const ResizePlane> planes) {
+Status ResizeInTwoPasses(const ResizePlan& plan, std::span<const ResizePlane> planes, Scratch& scratch) {
   using Sample = typename Pass::Sample;
   using Work = typename Pass::Work;
   constexpr int kTaps = Pass::kTaps;
   const int64_t width = plan.columns.count, count = width * Pass::kSamples;
-  const int64_t workLength = (count + 15) / 8 * 8;
-  const int64_t firstColumn = FirstInside<kTaps>(plan.columns, 0);
-  const int64_t endColumn = FirstInside<kTaps>(plan.columns, width - 1) + kTaps;
-  const int pixelStep = plan.format.pixelStep;
-  const bool threeSamples = plan.format.layout == ResizeLayout::C3;
+  const int64_t workLength = (count + 4 + 15) / 16 * 16;
+  const AxisRun reach = plan.columns.Reach(kTaps);
+  const int64_t lastRow = plan.rows.srcLength - 1;
+  const int pixelStep = SamplesOf(plan.format.pixelType);
+  const bool threeSamples = ChannelsOf(plan.format.pixelType) == 3;
 
-  Pass pass(plan.columns);
-  const auto work = MakeBuffer<Work>(workLength * kTaps);
-  const auto fourSampleRow = MakeBuffer<Sample>(threeSamples ? 4 * std::max(endColumn, width) : 1);
-  if (!pass.IsReady() || !work || !fourSampleRow) return Status::NoMemory;
-  std::fill_n(fourSampleRow.get(), threeSamples ? 4 * endColumn : 1, Sample{});
+  Work* const work = scratch.Take<Work>(workLength * kTaps, 32);
+  const int64_t widenedLength = threeSamples ? 4 * std::max<int64_t>(reach.Count(), width) : 0;
+  Sample* const widened = scratch.Take<Sample>(widenedLength);
+  const Pass pass(plan.columns, scratch);
+  if (scratch.RanOut()) return Status::NoMemory;
+  std::fill_n(widened, widenedLength, Sample{});
 
   for (const ResizePlane& plane : planes) {
-    const Rows<const Sample> src{static_cast<const Sample*>(plane.src), plane.srcStep};
-    const Rows<Sample> dst{static_cast<Sample*>(plane.dst), plane.dstStep};
+    const Rows src{static_cast<const Sample*>(plane.src) + int64_t{reach.begin} * pixelStep, plane.srcStep};
+    const Rows dst{static_cast<Sample*>(plane.dst), plane.dstStep};
     int64_t held[kTaps];
     std::fill_n(held, kTaps, -1);
     for (int64_t y = 0; y < plan.rows.count; ++y) {
       const Work* taps[kTaps];
       for (int tap = 0; tap < kTaps; ++tap) {
-        const int64_t row = std::clamp<int64_t>(int64_t{plan.rows.firstTap[y]} + tap, 0, plan.rows.srcLength - 1);
+        const int64_t row = std::clamp<int64_t>(int64_t{plan.rows.firstTap[y]} + tap, 0, lastRow);
         const int64_t place = row % kTaps;
-        Work* filtered = work.get() + place * workLength;
+        Work* filtered = work + place * workLength;
         if (held[place] != row) {
-          const Sample* pixels = src[row];
-          if (threeSamples) {
-            CopyThreeSamples(pixels + firstColumn * pixelStep, pixelStep, fourSampleRow.get() + firstColumn * 4, 4,
-                             endColumn - firstColumn);
-            pixels = fourSampleRow.get();
-          }
-          pass.FilterRow(pixels, filtered);
+          if (threeSamples) CopyThreeSamples(src[row], pixelStep, widened, 4, reach.Count());
+          pass.FilterRow(threeSamples ? widened : src[row], threeSamples ? widened : src[std::min(row + 2, lastRow)],
+                         filtered);
           held[place] = row;
         }
         taps[tap] = filtered;
       }
-      const float* weights = plan.rows.weights.get() + y * Pass::kWeights;
-      if (threeSamples) {
-        pass.CombineRows(taps, weights, fourSampleRow.get(), count);
-        CopyThreeSamples(fourSampleRow.get(), 4, dst[y], pixelStep, width);
-      } else {
-        pass.CombineRows(taps, weights, dst[y], count);
-      }
+      pass.CombineRows(taps, plan.rows.WeightsOf(y), threeSamples ? widened : dst[y], count);
+      if (threeSamples) CopyThreeSamples(widened, 4, dst[y], pixelStep, width);
     }
   }
   return Status::Ok;
+}
+
+// Calls filter(i, column) for i = 0, kGroup, 2 kGroup, ... below `count`. column(0) to column(kGroup - 1) are the
+// columns from i on; the last of all is repeated to fill up its group.
+template <int kGroup, class Filter>
+inline void ForColumnGroups(int64_t count, Filter filter) {
+  int64_t i = 0;
+  for (; i + kGroup <= count; i += kGroup) filter(i, [i](int c) { return i + c; });
+  if (i < count) filter(i, [=](int c) { return std::min(i + c, count - 1); });
+}
+
+// Stores weighted sums of samples. Their weights keep them far inside 32 bits, so they need no limit before they are
+// rounded.
+template <class Sample, int kCount, int kVectorBytes>
+inline void StoreResized(Sample* dst, const Lanes<float, kCount, kVectorBytes>& sums) {
+  if constexpr (std::is_same_v<Sample, float>) {
+    StoreRounded<Rounding::HalvesUp>(dst, sums);
+  } else {
+    StoreSaturated(dst, RoundInRange<Rounding::HalvesUp, Sample>(sums));
+  }
 }
 
 // A filter that calculates with floats has
 //   kTaps, kWeights
 //   static __m128 Horizontal(const __m128 (&taps)[kTaps], const __m128 (&weights)[kWeights])
 //   static Floats Vertical(const Floats (&taps)[kTaps], const Floats (&weights)[kWeights])
+// One that multiplies every tap by its weight is given the products instead:
+//   static __m128 Horizontal(const __m128 (&products)[kTaps])
 
 // The vertical half of a FloatPass. It stands alone because it does not depend on the samples of a pixel.
-template <class Filter, class Sample, size_t... kTap>
-void CombineFloats(const float* const (&taps)[Filter::kTaps], const float* rowWeights, Sample* dst, int64_t count,
+template <auto kVertical, int kWeights, class Sample, int kTaps, size_t... kTap>
+void CombineFloats(const float* const (&taps)[kTaps], const float* rowWeights, Sample* dst, int64_t count,
                    std::index_sequence<kTap...>) {
-  struct {
-    Floats vectors[Filter::kWeights];
-  } weights;
-  for (int w = 0; w < Filter::kWeights; ++w) weights.vectors[w] = AllFloats(rowWeights[w]);
-  const auto combine = [weights](Sample* out, const auto*... tap) {
-    WideFloatLanes<8> results;
-    for (int i = 0; i < 8; i += kFloats) {
-      results[i / kFloats] = Filter::Vertical({LoadFloats(tap + i)...}, weights.vectors);
+  constexpr int kBlock = sizeof(Sample) == 1 ? 16 : 8;
+  WideFloatLanes<kWeights * kFloats> weights;
+  for (int w = 0; w < kWeights; ++w) weights[w] = AllFloats(rowWeights[w]);
+  const float* const rows[kTaps] = {taps[kTap]...};
+  WalkRow<kBlock>(count, [&](int64_t i, auto block) {
+    WideFloatLanes<kBlock> results;
+    for (int v = 0; v < results.kVectors; ++v) {
+      results[v] = kVertical({*reinterpret_cast<const Floats*>(rows[kTap] + i + v * kFloats)...}, weights.vectors);
     }
-    StoreRounded<Rounding::HalvesUp>(out, results);
-  };
-  MapRow<8>(count, combine, dst, taps[kTap]...);
+    StoreResized(block.Out(dst + i), results);
+  });
 }
 
-// The pass of all filters that calculate with floats.
+// The pass of all filters that calculate with floats. It reads the tables of the columns where they are.
 template <class Filter, class Sample_, int kSamples_>
 class FloatPass {
  public:
@@ -118,116 +129,112 @@ class FloatPass {
   using Work = float;
   static constexpr int kSamples = kSamples_, kTaps = Filter::kTaps, kWeights = Filter::kWeights;
 
-  explicit FloatPass(const ResizeAxis& columns)
-      : vectors_((columns.count * int64_t{kSamples} + 3) / 4),
-        firstSample_(int64_t{FirstInside<kTaps>(columns, 0)} * kSamples),
-        endSample_((int64_t{FirstInside<kTaps>(columns, columns.count - 1)} + kTaps) * kSamples),
-        firstTap_(MakeBuffer<int32_t>(columns.count + 3)),
-        weights_(MakeBuffer<float>(vectors_ * kRecord)),
-        floats_(MakeBuffer<float>(kConverts ? endSample_ : 1)) {
-    if (!IsReady()) return;
-    // Columns behind the last one, which fill up its vector, repeat it.
-    const auto column = [&](int64_t i) { return std::min<int64_t>(i, columns.count - 1); };
-    for (int64_t i = 0; i < columns.count + 3; ++i) firstTap_[i] = FirstInside<kTaps>(columns, column(i));
-    for (int64_t i = 0; i < vectors_ * 4 / kSamples; ++i) {
-      for (int w = 0; w < kWeights; ++w) {
-        const int64_t place = kSamples == 4 ? i * kRecord + w : i / 4 * kRecord + w * 4 + i % 4;
-        weights_[place] = columns.weights[column(i) * kWeights + w];
-      }
-    }
-  }
+  FloatPass(const ResizeAxis& columns, Scratch& scratch)
+      : columns_(columns),
+        srcSamples_(int64_t{columns.Reach(kTaps).Count()} * kSamples),
+        floats_(kConverts ? scratch.Take<float>(srcSamples_ + 15, 32) : nullptr) {}
 
-  bool IsReady() const { return firstTap_ && weights_ && floats_; }
-
-  void FilterRow(const Sample* row, float* out) const {
+  void FilterRow(const Sample* row, const Sample* later, float* out) const {
     if constexpr (kConverts) {
-      for (int64_t i = firstSample_; i < endSample_; ++i) floats_[i] = static_cast<float>(Load(row + i));
-      FilterFloats(floats_.get(), out);
+      WalkRow<16>(srcSamples_, [=, floats = floats_](int64_t i, auto block) {
+        _mm_prefetch(reinterpret_cast<const char*>(later + i), _MM_HINT_T1);
+        const auto converted = LoadAsWideFloats<16>(block.In(row + i));
+        for (int v = 0; v < converted.kVectors; ++v) StoreFloats(floats + i + v * kFloats, converted[v]);
+      });
+      FilterFloats(floats_, out);
     } else {
       FilterFloats(row, out);
     }
   }
 
   void CombineRows(const float* const (&taps)[kTaps], const float* weights, Sample* dst, int64_t count) const {
-    CombineFloats<Filter>(taps, weights, dst, count, std::make_index_sequence<kTaps>());
+    CombineFloats<Filter::Vertical, kWeights>(taps, weights, dst, count, std::make_index_sequence<kTaps>());
   }
 
- protected:
+ private:
   static constexpr bool kConverts = !std::is_same_v<Sample, float>;
+  static constexpr bool kMultiplies = requires(const __m128 (&products)[kTaps]) { Filter::Horizontal(products); };
 
-  // A vector of the work row has its weights in one record: those of a pixel, to be spread over its samples, or each
-  // weight of four neighbouring columns.
-  static constexpr int kRecord = kSamples == 4 ? (kWeights + 3) / 4 * 4 : kWeights * 4;
-
-  template <size_t... kWeight>
-  static void LoadWeights(const float* record, __m128 (&weights)[kWeights], std::index_sequence<kWeight...>) {
-    if constexpr (kSamples == 4) {
-      const auto spread = [record]<int kPlace>() {
-        return _mm_castsi128_ps(_mm_shuffle_epi32(LoadBytes(record + kPlace / 4 * 4), kPlace % 4 * 0x55));
-      };
-      ((weights[kWeight] = spread.template operator()<kWeight>()), ...);
+  // The taps or the weights of one column, side by side.
+  template <int kCount>
+  static FloatLanes<kCount> LoadRecord(const float* record) {
+    if constexpr (kCount <= 4) {
+      return LoadAsFloats<kCount>(record);
     } else {
-      ((weights[kWeight] = _mm_load_ps(record + kWeight * 4)), ...);
+      return {LoadAsFloats<4>(record)[0], LoadAsFloats<kCount - 4>(record + 4)[0]};
     }
   }
 
-  void FilterFloats(const float* row, float* out) const {
-    const int64_t vectors = vectors_;
-    const int32_t* firstTap = firstTap_.get();
-    const float* record = weights_.get();
-    for (int64_t i = 0; i < vectors; ++i, record += kRecord) {
-      __m128 taps[kTaps], weights[kWeights];
-      LoadWeights(record, weights, std::make_index_sequence<kWeights>());
-      if constexpr (kSamples == 4) {
-        const float* pixel = row + int64_t{firstTap[i]} * 4;
-        // Rows of the image are read with pauses, so the CPU does not see by itself that it goes on.
-        if constexpr (!kConverts) _mm_prefetch(reinterpret_cast<const char*>(pixel + 512), _MM_HINT_T0);
-        for (int tap = 0; tap < kTaps; ++tap) taps[tap] = _mm_loadu_ps(pixel + tap * 4);
+  // Vector k gets element k of the records of four columns.
+  template <int kCount>
+  static FloatLanes<4 * kCount> Transpose(const FloatLanes<kCount> (&records)[4]) {
+    FloatLanes<4 * kCount> elements;
+    for (int k = 0; k < kCount; k += 4) {
+      __m128 four[4] = {records[0][k / 4], records[1][k / 4], records[2][k / 4], records[3][k / 4]};
+      _MM_TRANSPOSE4_PS(four[0], four[1], four[2], four[3]);
+      for (int j = 0; j < 4 && k + j < kCount; ++j) elements[k + j] = four[j];
+    }
+    return elements;
+  }
+
+  // The four samples of one column.
+  template <size_t... k>
+  static __m128 FilterPixel(const float* pixel, const float* record, std::index_sequence<k...>) {
+    const auto weight = [record]<int kPlace>() {
+      if constexpr (kWeights == 1) {
+        return _mm_set1_ps(*record);
       } else {
-        const int32_t* column = firstTap + i * 4;
-        for (int tap = 0; tap < kTaps; ++tap) {
-          const float* sample = row + tap;
-          taps[tap] = _mm_setr_ps(Load(sample + column[0]), Load(sample + column[1]), Load(sample + column[2]),
-                                  Load(sample + column[3]));
-        }
+        constexpr int kFirst = kPlace < 4 ? 0 : kWeights - 4;
+        return _mm_castsi128_ps(_mm_shuffle_epi32(LoadBytes(record + kFirst), (kPlace - kFirst) * 0x55));
       }
-      _mm_store_ps(out + i * 4, Filter::Horizontal(taps, weights));
+    };
+    const auto tap = [pixel](int n) { return kConverts ? _mm_load_ps(pixel + 4 * n) : _mm_loadu_ps(pixel + 4 * n); };
+    if constexpr (kMultiplies) {
+      return Filter::Horizontal({tap(k) * weight.template operator()<k>()...});
+    } else {
+      __m128 taps[kTaps];
+      for (int n = 0; n < kTaps; ++n) taps[n] = tap(n);
+      return Filter::Horizontal(taps, {weight.template operator()<k>()...});
     }
   }
 
-  int64_t vectors_;  // in a work row
-  int64_t firstSample_, endSample_;
-  AlignedBuffer<int32_t> firstTap_;
-  AlignedBuffer<float> weights_;  // kRecord floats for each vector of a work row
-  AlignedBuffer<float> floats_;   // the source row, if its samples are integers
-};
-
-// Calls run.operator()<Sample, kSamples>() for the format, with three-sample pixels treated as four-sample ones.
-template <class Run>
-Status ForFormat(const ResizeFormat& format, Run run) {
-  const auto forSamples = [&]<class Sample>() {
-    return format.layout == ResizeLayout::C1 ? run.template operator()<Sample, 1>()
-                                             : run.template operator()<Sample, 4>();
-  };
-  switch (format.sampleType) {
-    case ResizeSampleType::U8:
-      return forSamples.template operator()<uint8_t>();
-    case ResizeSampleType::U16:
-      return forSamples.template operator()<uint16_t>();
-    case ResizeSampleType::S16:
-      return forSamples.template operator()<int16_t>();
-    case ResizeSampleType::F32:
-      return forSamples.template operator()<float>();
+  [[gnu::noinline]] void FilterFloats(const float* row, float* out) const {
+    const int64_t count = columns_.count, first = columns_.firstTap[0];
+    const int32_t* const firstTap = columns_.firstTap;
+    const float* const records = columns_.weights;
+    if constexpr (kSamples == 4) {
+      ForColumnGroups<2>(count, [=](int64_t i, auto column) {
+        for (int c = 0; c < 2; ++c) {
+          const float* pixel = row + (firstTap[column(c)] - first) * 4;
+          // Rows of the image are read with pauses, so the CPU does not see by itself that it goes on.
+          if constexpr (!kConverts) _mm_prefetch(reinterpret_cast<const char*>(pixel + 512), _MM_HINT_T0);
+          _mm_storeu_ps(out + (i + c) * 4,
+                        FilterPixel(pixel, records + column(c) * kWeights, std::make_index_sequence<kWeights>()));
+        }
+      });
+    } else {
+      ForColumnGroups<4>(count, [=](int64_t i, auto column) {
+        FloatLanes<kTaps> taps[4];
+        FloatLanes<kWeights> weights[4];
+        for (int c = 0; c < 4; ++c) {
+          taps[c] = LoadRecord<kTaps>(row + (firstTap[column(c)] - first));
+          weights[c] = LoadRecord<kWeights>(records + column(c) * kWeights);
+          if constexpr (kMultiplies) {
+            for (int v = 0; v < taps[c].kVectors; ++v) taps[c][v] *= weights[c][v];
+          }
+        }
+        if constexpr (kMultiplies) {
+          _mm_storeu_ps(out + i, Filter::Horizontal(Transpose(taps).vectors));
+        } else {
+          _mm_storeu_ps(out + i, Filter::Horizontal(Transpose(taps).vectors, Transpose(weights).vectors));
+        }
+      });
+    }
   }
-  return Status::BadArgument;
-}
 
-// A whole resize with a filter that calculates with floats.
-template <class Filter>
-Status ResizeWithFloats(const ResizePlan& plan, std::span<const ResizePlane> planes) {
-  return ForFormat(plan.format, [&]<class Sample, int kSamples>() {
-    return ResizeInTwoPasses<FloatPass<Filter, Sample, kSamples>>(plan, planes);
-  });
-}
+  ResizeAxis columns_;
+  int64_t srcSamples_;  // that the taps reach
+  float* floats_;       // those samples, if the source has integers
+};
 
 }  // namespace vorlinde::LEVEL

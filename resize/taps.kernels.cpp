@@ -1,76 +1,121 @@
-// Filters with a weight for every tap, added from the first tap to the last: Lanczos, and the cubics of weights.h.
+// Filters with a weight for every tap: Lanczos, and the cubics of weights.h. The last bits of a result depend on the
+// order in which the products are added. That is from the first tap to the last, with two exceptions:
+//   - interiors of one channel add their columns from the last to the first;
+//   - signed 16-bit samples add their first row last, except in the first channel of C4x.
 #include "resize/kernels.h"
 #include "resize/separable.h"
 
 namespace vorlinde::LEVEL {
 namespace {
 
-template <int kTaps_>
+enum class Order { Forwards, Backwards, FirstLast, FirstLastButInFirstChannel };
+
+template <Order kOrder, class Vector, int kTaps>
+inline Vector AddInOrder(const Vector (&products)[kTaps]) {
+  if constexpr (kOrder == Order::FirstLastButInFirstChannel) {
+    const Vector forwards = AddInOrder<Order::Forwards>(products);
+    Vector sum = AddInOrder<Order::FirstLast>(products);
+    for (int lane = 0; lane < kFloats; lane += 4) sum[lane] = forwards[lane];
+    return sum;
+  } else {
+    const auto tap = [](int n) {
+      return kOrder == Order::Backwards ? kTaps - 1 - n : kOrder == Order::FirstLast ? (n + 1) % kTaps : n;
+    };
+    Vector sum = products[tap(0)];
+    for (int n = 1; n < kTaps; ++n) sum += products[tap(n)];
+    return sum;
+  }
+}
+
+template <int kTaps, Order kOrder>
+inline Floats WeighRows(const Floats (&taps)[kTaps], const Floats (&weights)[kTaps]) {
+  Floats products[kTaps];
+  for (int tap = 0; tap < kTaps; ++tap) products[tap] = taps[tap] * weights[tap];
+  return AddInOrder<kOrder>(products);
+}
+
+template <int kTaps_, Order kColumns, Order kRows>
 struct WeightedTaps {
   static constexpr int kTaps = kTaps_, kWeights = kTaps;
 
-  template <class Vector>
-  static Vector Horizontal(const Vector (&taps)[kTaps], const Vector (&weights)[kTaps]) {
-    Vector sum = taps[0] * weights[0];
-    for (int tap = 1; tap < kTaps; ++tap) sum += taps[tap] * weights[tap];
-    return sum;
-  }
-  static Floats Vertical(const Floats (&taps)[kTaps], const Floats (&weights)[kTaps]) {
-    return Horizontal(taps, weights);
-  }
+  static __m128 Horizontal(const __m128 (&products)[kTaps]) { return AddInOrder<kColumns>(products); }
+  static constexpr auto Vertical = WeighRows<kTaps, kRows>;
 };
 
+template <class Sample>
+constexpr Order RowOrder(PixelType type) {
+  if (!std::is_same_v<Sample, int16_t>) return Order::Forwards;
+  return type == PixelType::C4x ? Order::FirstLastButInFirstChannel : Order::FirstLast;
+}
+
+template <int kTaps>
+Status ResizeInterior(const ResizePlan& plan, std::span<const ResizePlane> planes, Scratch& scratch) {
+  return ForFormat(plan.format, [&]<class Sample, PixelType kType>() {
+    constexpr Order kColumns = kType == PixelType::C1 ? Order::Backwards : Order::Forwards;
+    using Filter = WeightedTaps<kTaps, kColumns, RowOrder<Sample>(kType)>;
+    return ResizeInTwoPasses<FloatPass<Filter, Sample, FilteredSamples(kType)>>(plan, planes, scratch);
+  });
+}
+
 // Where taps of a column leave the image, the edge pixel gets their weights as well, and is the last one to be added.
-template <class Sample, int kSamples>
-class LanczosClampedPass : public FloatPass<WeightedTaps<6>, Sample, kSamples> {
-  using Interior = FloatPass<WeightedTaps<6>, Sample, kSamples>;
+template <class Sample, int kSamples, Order kRows>
+class LanczosClampedPass : public FloatPass<WeightedTaps<6, Order::Forwards, kRows>, Sample, kSamples> {
+  using InteriorPass = FloatPass<WeightedTaps<6, Order::Forwards, kRows>, Sample, kSamples>;
 
  public:
-  explicit LanczosClampedPass(const ResizeAxis& columns) : Interior(columns), columns_(columns) {
-    while (leftEnd_ < columns.count && columns.firstTap[leftEnd_] < 0) ++leftEnd_;
-    while (rightBegin_ > leftEnd_ && columns.firstTap[rightBegin_ - 1] > columns.srcLength - 6) --rightBegin_;
-  }
+  LanczosClampedPass(const ResizeAxis& columns, Scratch& scratch)
+      : InteriorPass(columns.Part(columns.Interior(6)), scratch),
+        columns_(columns),
+        interior_(columns.Interior(6)),
+        firstColumn_(columns.Reach(6).begin) {}
 
-  void FilterRow(const Sample* row, float* out) const {
-    Interior::FilterRow(row, out);
-    FilterEdgeColumns(row, 0, leftEnd_, out);
-    FilterEdgeColumns(row, rightBegin_, columns_.count, out);
-  }
-
- private:
-  void FilterEdgeColumns(const Sample* row, int64_t beginColumn, int64_t endColumn, float* out) const {
-    const int32_t last = columns_.srcLength - 1;
-    for (int64_t i = beginColumn; i < endColumn; ++i) {
-      const int32_t first = columns_.firstTap[i];
-      const float* weights = &columns_.weights[i * 6];
-      const bool left = first < 0;
-      const int begin = left ? 1 - first : 0, end = left ? 6 : last - first;  // the taps beside the edge pixel
-      float edgeWeight = 0;
-      for (int tap = 0; tap < 6; ++tap) {
-        if (tap < begin || tap >= end) edgeWeight += weights[tap];
-      }
-      for (int s = 0; s < kSamples; ++s) {
-        const auto sample = [&](int64_t column) { return static_cast<float>(Load(row + column * kSamples + s)); };
-        float sum = sample(first + begin) * weights[begin];
-        for (int tap = begin + 1; tap < end; ++tap) sum += sample(first + tap) * weights[tap];
-        out[i * kSamples + s] = sum + sample(left ? 0 : last) * edgeWeight;
-      }
+  void FilterRow(const Sample* row, const Sample* later, float* out) const {
+    if (interior_.Count() > 0) {
+      const int64_t skipped = (columns_.firstTap[interior_.begin] - firstColumn_) * kSamples;
+      InteriorPass::FilterRow(row + skipped, later + skipped, out + int64_t{interior_.begin} * kSamples);
+    }
+    for (const AxisRun edge : {AxisRun{0, interior_.begin}, AxisRun{interior_.end, columns_.count}}) {
+      for (int64_t i = edge.begin; i < edge.end; ++i) FilterEdgeColumn(row, i, out + i * kSamples);
     }
   }
 
-  const ResizeAxis& columns_;
-  int64_t leftEnd_ = 0, rightBegin_ = columns_.count;  // the taps of the columns between them lie inside the image
+ private:
+  void FilterEdgeColumn(const Sample* row, int64_t i, float* out) const {
+    const int32_t first = columns_.firstTap[i], last = columns_.srcLength - 1;
+    const float* weights = columns_.WeightsOf(i);
+    const bool left = first < 0;
+    const int begin = left ? 1 - first : 0, end = left ? 6 : last - first;  // the taps beside the edge pixel
+    float edgeWeight = 0;
+    for (int tap = 0; tap < 6; ++tap) {
+      if (tap < begin || tap >= end) edgeWeight += weights[tap];
+    }
+    const auto pixel = [&](int64_t column) {
+      return LoadAsFloats<kSamples>(row + (column - firstColumn_) * kSamples)[0];
+    };
+    __m128 sum = pixel(first + begin) * weights[begin];
+    for (int tap = begin + 1; tap < end; ++tap) sum += pixel(first + tap) * weights[tap];
+    StoreResized(out, FloatLanes<kSamples>{sum + pixel(left ? 0 : last) * edgeWeight});
+  }
+
+  ResizeAxis columns_;
+  AxisRun interior_;
+  int64_t firstColumn_;  // of the source, where its rows begin
 };
 
 }  // namespace
 
-Status CubicInterior(const ResizePlan& plan, std::span<const ResizePlane> planes) {
-  return ResizeWithFloats<WeightedTaps<4>>(plan, planes);
+Status CubicInterior(const ResizePlan& plan, std::span<const ResizePlane> planes, Scratch& scratch) {
+  return ResizeInterior<4>(plan, planes, scratch);
 }
 
-Status ResizeLanczosClamped(const ResizePlan& plan, std::span<const ResizePlane> planes) {
-  return ForFormat(plan.format, [&]<class Sample, int kSamples>() {
-    return ResizeInTwoPasses<LanczosClampedPass<Sample, kSamples>>(plan, planes);
+Status LanczosInterior(const ResizePlan& plan, std::span<const ResizePlane> planes, Scratch& scratch) {
+  return ResizeInterior<6>(plan, planes, scratch);
+}
+
+Status ResizeLanczosClamped(const ResizePlan& plan, std::span<const ResizePlane> planes, Scratch& scratch) {
+  return ForFormat(plan.format, [&]<class Sample, PixelType kType>() {
+    using Pass = LanczosClampedPass<Sample, FilteredSamples(kType), RowOrder<Sample>(kType)>;
+    return ResizeInTwoPasses<Pass>(plan, planes, scratch);
   });
 }
 

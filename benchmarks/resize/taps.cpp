@@ -1,5 +1,4 @@
 #include <memory>
-#include <vector>
 
 #include "benchmarks/support/benchmark.h"
 #include "resize/kernels.h"
@@ -13,18 +12,16 @@ constexpr auto kCubic = VORLINDE_DISPATCHED(CubicInterior);
 constexpr auto kLanczos = VORLINDE_DISPATCHED(ResizeLanczosClamped);
 
 // An interior of 1920 x 1080 pixels, resized to two thirds.
-void PlanInterior(int32_t srcLength, int32_t count, int taps, ResizeAxis* axis) {
-  axis->srcLength = srcLength;
-  axis->count = count;
-  axis->firstTap = MakeBuffer<int32_t>(count);
-  axis->weights = MakeBuffer<float>(int64_t{count} * taps);
-  std::vector<float> fractions(count);
+ResizeAxis PlanInterior(int32_t srcLength, int32_t count, int taps, Scratch& tables) {
+  int32_t* firstTap = tables.Take<int32_t>(count);
+  float* weights = tables.Take<float>(int64_t{count} * taps);
   for (int32_t i = 0; i < count; ++i) {
     const double position = i * static_cast<double>(srcLength - taps) / (count - 1);
-    axis->firstTap[i] = std::min(static_cast<int32_t>(position), srcLength - taps);
-    fractions[i] = static_cast<float>(position - axis->firstTap[i]);
+    firstTap[i] = std::min(static_cast<int32_t>(position), srcLength - taps);
+    const auto fraction = static_cast<float>(position - firstTap[i]);
+    (taps == 4 ? BuildCubicLagrangeWeights : BuildLanczosWeights)(&fraction, 1, weights + i * taps);
   }
-  (taps == 4 ? BuildCubicLagrangeWeights : BuildLanczosWeights)(fractions.data(), count, axis->weights.get());
+  return {srcLength, count, taps, firstTap, weights};
 }
 
 template <class Sample>
@@ -32,13 +29,14 @@ Benchmark Interior(const char* name, ResizeSampleType type, int taps) {
   return Benchmark(name, int64_t{kFullHd.width} * kFullHd.height * 4, [=] {
     auto src = std::make_shared<BenchImage<Sample>>(kFullHd, 4),
          dst = std::make_shared<BenchImage<Sample>>(kSmaller, 4);
-    auto plan = std::make_shared<ResizePlan>();
-    plan->format = {type, ResizeLayout::C4, 4};
-    PlanInterior(kFullHd.width, kSmaller.width, taps, &plan->columns);
-    PlanInterior(kFullHd.height, kSmaller.height, taps, &plan->rows);
-    return [=] {
+    auto tables = std::make_shared<Scratch>();
+    const ResizePlan plan{{type, PixelType::C4},
+                          PlanInterior(kFullHd.width, kSmaller.width, taps, *tables),
+                          PlanInterior(kFullHd.height, kSmaller.height, taps, *tables)};
+    return [=, tables = tables] {
       const ResizePlane plane{src->data(), src->step(), dst->data(), dst->step()};
-      (taps == 4 ? kCubic : kLanczos)(*plan, {&plane, 1});
+      Scratch heap;
+      (taps == 4 ? kCubic : kLanczos)(plan, {&plane, 1}, heap);
     };
   });
 }

@@ -267,7 +267,20 @@ TEST(AreaAverage, Checks) {
   EXPECT_EQ(ResizeFront(request), Status::NotSupported);
 
   ExpectSameImage(old, dst);
-  ExpectEveryAllocationChecked([&] { return resize(all, 0.5, 0.5); }, [&] { ExpectSameImage(old, dst); });
+}
+
+// Each kind of sums takes memory of its own: 16-bit ones of whole pixels and of parts, floats, and doubles.
+TEST(AreaAverage, ChecksEveryAllocation) {
+  const Case cases[] = {{{12, 6}, {6, 3}}, {{12, 6}, {8, 4}}, {{12, 6}, {7, 5}}, {{300, 300}, {1, 1}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << "to " << c.dst.width << " x " << c.dst.height);
+    const TestImage<uint8_t> src(c.src, 4), dst(c.dst, 4);
+    FillRandom(src);
+    const TestImage old(dst);
+    const ImageRect all{0, 0, c.src.width, c.src.height};
+    ExpectEveryAllocationChecked([&] { return ResizeFront(Request(src, all, dst, InterpolationKind::AreaAverage)); },
+                                 [&] { ExpectSameImage(old, dst); });
+  }
 }
 
 }  // namespace

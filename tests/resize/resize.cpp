@@ -9,6 +9,7 @@
 #include <type_traits>
 #include <vector>
 
+#include "tests/support/heap.h"
 #include "tests/support/image.h"
 #include "tests/support/resize.h"
 
@@ -16,7 +17,7 @@ namespace vorlinde::test {
 namespace {
 
 constexpr InterpolationKind kNearest = InterpolationKind::Nearest, kLinear = InterpolationKind::Linear,
-                            kCubic = InterpolationKind::CubicLagrange;
+                            kCubic = InterpolationKind::CubicLagrange, kLanczos = InterpolationKind::Lanczos3;
 
 ImageRect Whole(ImageSize size) { return {0, 0, size.width, size.height}; }
 
@@ -56,16 +57,6 @@ struct Newton {
   explicit Newton(float t) : k1(1 + t), k2(t * k1 * 0.5f), k3((t - 1) * k2 / 3) {}
 };
 
-template <class Sample>
-Sample Round(float v) {
-  if constexpr (std::is_floating_point_v<Sample>) {
-    return v;
-  } else {
-    const double rounded = v > 0 ? std::trunc(v + 0.5000001) : std::trunc((v - 1e-7) - 0.5);
-    return Sample(std::clamp<double>(rounded, std::numeric_limits<Sample>::min(), std::numeric_limits<Sample>::max()));
-  }
-}
-
 // A destination sample; at(column, row) gives those of the source.
 template <class Sample, class At>
 Sample Interpolate(InterpolationKind interpolation, At at, Tap x, Tap y) {
@@ -81,7 +72,7 @@ Sample Interpolate(InterpolationKind interpolation, At at, Tap x, Tap y) {
     }
     const auto [a, b, c, d] = rows;
     const float d1 = b - a, d2 = (c - d1) - b, d3 = (((d - d2) - c) - c) + b;
-    return Round<Sample>(((d3 * down.k3 + d2 * down.k2) + d1 * down.k1) + a);
+    return RoundResized<Sample>(((d3 * down.k3 + d2 * down.k2) + d1 * down.k1) + a);
   }
   const Sample samples[2][2] = {{at(x.first, y.first), at(x.first + 1, y.first)},
                                 {at(x.first, y.first + 1), at(x.first + 1, y.first + 1)}};
@@ -178,6 +169,25 @@ TYPED_TEST(ResizeSamples, PlanesAreResizedAlike) {
     request.layout = layout;
     ASSERT_EQ(ResizeFront(request), Status::Ok);
     for (int plane = 0; plane < int(layout); ++plane) ExpectSameImage(expected[plane], dst[plane]);
+
+    const int last = int(layout) - 1;
+    dstPlanes[last] = nullptr;
+    EXPECT_EQ(ResizeFront(request), Status::NullPointer);
+    dstPlanes[last] = dst[last].data();
+    srcPlanes[last] = nullptr;
+    EXPECT_EQ(ResizeFront(request), Status::NullPointer);
+  }
+}
+
+TYPED_TEST(ResizeSamples, EveryAllocationIsChecked) {
+  const ImageRect all{0, 0, 11, 9};
+  for (const InterpolationKind interpolation : {kNearest, kLinear, kCubic, kLanczos}) {
+    for (const int samples : {1, 3, 4}) {
+      const TestImage<TypeParam> src({11, 9}, samples), dst({17, 6}, samples), old(dst);
+      FillRandom(src);
+      ExpectEveryAllocationChecked([&] { return ResizeFront(Request(src, all, dst, interpolation)); },
+                                   [&] { ExpectSameImage(old, dst); });
+    }
   }
 }
 
@@ -229,7 +239,8 @@ TEST(Resize, SuitsTheFilterToTheSource) {
     ImageSize size;
     InterpolationKind wanted, used;
   } cases[] = {{{3, 50}, kCubic, kLinear},   {{50, 3}, kCubic, kLinear},  {{1, 50}, kCubic, kNearest},
-               {{50, 1}, kLinear, kNearest}, {{1, 1}, kLinear, kNearest}, {{3, 3}, kNearest, kNearest}};
+               {{50, 1}, kLinear, kNearest}, {{1, 1}, kLinear, kNearest}, {{3, 3}, kNearest, kNearest},
+               {{7, 50}, kLanczos, kCubic},  {{50, 7}, kLanczos, kCubic}, {{3, 50}, kLanczos, kLinear}};
   for (const auto& c : cases) {
     const TestImage<uint8_t> src(c.size, 4), dst({30, 20}, 4), expected({30, 20}, 4);
     FillRandom(src);
@@ -245,10 +256,20 @@ TEST(Resize, SuitsTheFilterToTheSource) {
   }
 }
 
+// Between two pixels, only Lanczos has a third tap on either side.
+TEST(Resize, EightPixelsSufficeForLanczos) {
+  const TestImage<float> src({8, 8}, 1), dst({15, 8}, 1);
+  src.fill([](int x, int, int) { return float(x == 1); });
+  ASSERT_EQ(ResizeFront(Request(src, Whole(src.size()), dst, kLanczos)), Status::Ok);
+  EXPECT_NEAR(dst.get(7, 4), 0.0245, 1e-4);
+}
+
 // Factors that are steps between source pixels, and shifted positions, also out of the image.
 TEST(Resize, StepsAndShifts) {
   const TestImage<float> src({10, 10}, 1);
+  const TestImage<float> turned(src.size(), 1);
   src.fill([](int x, int, int) { return float(x); });
+  turned.fill([](int, int y, int) { return float(y); });
   const ImageRect all = Whole(src.size());
   const struct {
     InterpolationKind interpolation;
@@ -262,14 +283,17 @@ TEST(Resize, StepsAndShifts) {
       {kLinear, 4, -1e300, {0, 0, 0, -1, -1, -1}},
   };
   for (const auto& c : cases) {
-    const TestImage<float> dst({6, 1}, 1);
-    dst.fill([](int, int, int) { return -1; });
-    ResizeRequest request = Request(src, all, dst, c.interpolation);
-    request.coordinateMode = ResizeCoordinateMode::SourceSteps;
-    request.xFactor = c.step;
-    request.xShift = c.shift;
-    ASSERT_EQ(ResizeFront(request), Status::Ok);
-    for (int x = 0; x < 6; ++x) EXPECT_FLOAT_EQ(dst.get(x, 0), c.columns[x]) << c.step << ", " << c.shift << ": " << x;
+    for (const bool down : {false, true}) {
+      SCOPED_TRACE(testing::Message() << "case " << &c - cases << (down ? ", rows" : ", columns"));
+      const TestImage<float> dst(down ? ImageSize{1, 6} : ImageSize{6, 1}, 1);
+      dst.fill([](int, int, int) { return -1; });
+      ResizeRequest request = Request(down ? turned : src, all, dst, c.interpolation);
+      request.coordinateMode = ResizeCoordinateMode::SourceSteps;
+      (down ? request.yFactor : request.xFactor) = c.step;
+      (down ? request.yShift : request.xShift) = c.shift;
+      ASSERT_EQ(ResizeFront(request), Status::Ok);
+      for (int i = 0; i < 6; ++i) EXPECT_FLOAT_EQ(down ? dst.get(0, i) : dst.get(i, 0), c.columns[i]) << i;
+    }
   }
 }
 
@@ -303,8 +327,7 @@ TEST(Resize, ReadsBeyondTwoGigabytes) {
   std::fill_n(rows.first + INT32_MAX - 8, 40, 200);
   const ImageRect bottom{0, INT32_MAX - 2, 8, 2};
   const TestImage<uint8_t> dst({8, 3}, 4);
-  ASSERT_EQ(Resize_U8C4(rows.first, {8, INT32_MAX}, 1, &bottom, dst.data(), dst.step(), dst.size(), 1, 1.5,
-                        InterpolationKind::Lanczos3),
+  ASSERT_EQ(Resize_U8C4(rows.first, {8, INT32_MAX}, 1, &bottom, dst.data(), dst.step(), dst.size(), 1, 1.5, kLanczos),
             Status::Ok);
   EXPECT_EQ(dst.get(0, 1), 200);
   munmap(memory, kStep * kRows);

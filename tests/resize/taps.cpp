@@ -7,6 +7,7 @@
 #include "resize/kernels.h"
 #include "resize/weights.h"
 #include "tests/support/image.h"
+#include "tests/support/resize.h"
 
 namespace vorlinde::test {
 namespace {
@@ -97,40 +98,37 @@ TEST(Weights, LanczosFollowsItsKernelAndAddsUpToOne) {
 constexpr ImageSize kSource{37, 31};
 
 constexpr auto kCubicInterior = VORLINDE_DISPATCHED(CubicInterior);
+constexpr auto kLanczosInterior = VORLINDE_DISPATCHED(LanczosInterior);
 constexpr auto kLanczosClamped = VORLINDE_DISPATCHED(ResizeLanczosClamped);
 
-// `count` positions from `from` to `to`, both included.
-ResizeAxis PlaceTaps(int taps, BuildWeights build, int32_t srcLength, int32_t count, double from, double to) {
-  ResizeAxis axis;
-  axis.srcLength = srcLength;
-  axis.count = count;
-  axis.firstTap = MakeBuffer<int32_t>(count);
-  axis.weights = MakeBuffer<float>(count * taps);
-  for (int i = 0; i < count; ++i) {
-    const double position = count > 1 ? from + i * (to - from) / (count - 1) : from;
-    const float fraction = static_cast<float>(position - std::floor(position));
-    axis.firstTap[i] = static_cast<int32_t>(std::floor(position)) - (taps / 2 - 1);
-    build(&fraction, 1, &axis.weights[i * taps]);
-  }
-  return axis;
-}
+using Kernel = decltype(kCubicInterior);
 
-template <class T>
-T RoundTo(float sum) {
-  if constexpr (std::is_same_v<T, float>) return sum;
-  const double shifted = std::is_unsigned_v<T> || sum > 0 ? sum + 0.5000001 : (sum - 1e-7) - 0.5;
-  return static_cast<T>(
-      std::clamp<double>(std::trunc(shifted), std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
-}
+// `count` positions from `from` to `to`, both included.
+struct PlacedTaps {
+  PlacedTaps(int taps, BuildWeights build, int32_t srcLength, int32_t count, double from, double to)
+      : firstTap(count), weights(count * taps), axis{srcLength, count, taps, firstTap.data(), weights.data()} {
+    for (int i = 0; i < count; ++i) {
+      const double position = count > 1 ? from + i * (to - from) / (count - 1) : from;
+      const float fraction = static_cast<float>(position - std::floor(position));
+      firstTap[i] = static_cast<int32_t>(std::floor(position)) - (taps / 2 - 1);
+      build(&fraction, 1, &weights[i * taps]);
+    }
+  }
+
+  std::vector<int32_t> firstTap;
+  std::vector<float> weights;
+  ResizeAxis axis;
+};
 
 // One sample of a source row, filtered for column i. The weights of taps on or beyond an edge that is exceeded are
 // added up, and that edge pixel comes last.
 template <class T>
-float FilterColumn(const TestImage<T>& src, int y, int sample, const ResizeAxis& columns, int i, int taps) {
-  const int first = columns.firstTap[i], edge = first < 0 ? 0 : columns.srcLength - 1;
+float FilterColumn(const TestImage<T>& src, int y, int sample, const ResizeAxis& columns, int i, bool backwards) {
+  const int taps = columns.weightsEach, first = columns.firstTap[i], edge = first < 0 ? 0 : columns.srcLength - 1;
   const bool exceeds = first < 0 || first + taps - 1 > edge;
   float edgeWeight = 0, sum = 0;
-  for (int tap = 0; tap < taps; ++tap) {
+  for (int n = 0; n < taps; ++n) {
+    const int tap = backwards ? taps - 1 - n : n;
     const float weight = columns.weights[i * taps + tap];
     const int x = std::clamp(first + tap, 0, columns.srcLength - 1);
     if (exceeds && x == edge)
@@ -142,63 +140,62 @@ float FilterColumn(const TestImage<T>& src, int y, int sample, const ResizeAxis&
 }
 
 template <class T>
-void TestKernel(const Dispatched<Status, const ResizePlan&, std::span<const ResizePlane>>& kernel, int taps,
-                ResizeSampleType type, ResizePlan& plan) {
+void TestKernel(Kernel kernel, const ResizeAxis& columns, const ResizeAxis& rows) {
   const struct {
-    ResizeLayout layout;
-    int samples;
+    PixelType type;
     Layout memory;
   } images[] = {
-      {ResizeLayout::C1, 1, {.guardBefore = true}},
-      {ResizeLayout::C3, 3, {.padding = 5}},
-      {ResizeLayout::C3, 4, {.missingSamples = 1}},
-      {ResizeLayout::C4, 4, {.upwards = true}},
+      {PixelType::C1, {.guardBefore = true}},
+      {PixelType::C3, {.padding = 5}},
+      {PixelType::C4x, {.missingSamples = 1}},
+      {PixelType::C4, {.upwards = true}},
   };
+  const int taps = rows.weightsEach;
   for (const auto& image : images) {
-    SCOPED_TRACE(testing::Message() << "type " << static_cast<int>(type) << ", " << image.samples << " samples, layout "
-                                    << static_cast<int>(image.layout));
-    plan.format = {type, image.layout, image.samples};
-    const TestImage<T> src({plan.columns.srcLength, plan.rows.srcLength}, image.samples, image.memory),
-        old({plan.columns.count, plan.rows.count}, image.samples, image.memory);
+    SCOPED_TRACE(testing::Message() << "sample type " << int(kSampleType<T>) << ", pixel type " << int(image.type));
+    const TestImage<T> src({columns.srcLength, rows.srcLength}, SamplesOf(image.type), image.memory),
+        old({columns.count, rows.count}, SamplesOf(image.type), image.memory);
     FillRandom(src, 1);
     FillRandom(old, 2);
+    const bool backwards = image.type == PixelType::C1 && kernel.bodies[0] != L0::ResizeLanczosClamped;
     const TestImage<T> expected(old);
     expected.fill([&](int x, int y, int s) {
-      if (s >= static_cast<int>(image.layout)) return old.get(x, y, s);
+      if (s >= ChannelsOf(image.type)) return old.get(x, y, s);
+      const bool firstRowLast = std::is_same_v<T, int16_t> && !(image.type == PixelType::C4x && s == 0);
       float sum = 0;
-      for (int tap = 0; tap < taps; ++tap) {
-        const int row = std::clamp(plan.rows.firstTap[y] + tap, 0, plan.rows.srcLength - 1);
-        sum += FilterColumn(src, row, s, plan.columns, x, taps) * plan.rows.weights[y * taps + tap];
+      for (int n = 0; n < taps; ++n) {
+        const int tap = (n + firstRowLast) % taps, row = std::clamp(rows.firstTap[y] + tap, 0, rows.srcLength - 1);
+        sum += FilterColumn(src, row, s, columns, x, backwards) * rows.weights[y * taps + tap];
       }
-      return RoundTo<T>(sum);
+      return RoundResized<T>(sum);
     });
     ForEachLevel([&] {
       const TestImage<T> dst(old);
       const ResizePlane plane{src.data(), src.step(), dst.data(), dst.step()};
-      ASSERT_EQ(kernel(plan, {&plane, 1}), Status::Ok);
+      Scratch heap;
+      ASSERT_EQ(kernel({{kSampleType<T>, image.type}, columns, rows}, {&plane, 1}, heap), Status::Ok);
       ExpectSameImage(expected, dst);
     });
   }
 }
 
 // An image of `size` between the positions `from` and `size - to`, made smaller, larger, and to a single pixel.
-void TestKernel(const Dispatched<Status, const ResizePlan&, std::span<const ResizePlane>>& kernel, int taps,
-                BuildWeights build, double from, double to) {
+void TestKernel(Kernel kernel, int taps, BuildWeights build, double from, double to) {
   for (const ImageSize size : {ImageSize{29, 23}, ImageSize{70, 58}, ImageSize{4, 3}, ImageSize{1, 1}}) {
     SCOPED_TRACE(testing::Message() << "to " << size.width << " x " << size.height);
-    ResizePlan plan{};
-    plan.columns = PlaceTaps(taps, build, kSource.width, size.width, from, kSource.width - to);
-    plan.rows = PlaceTaps(taps, build, kSource.height, size.height, from, kSource.height - to);
-    TestKernel<uint8_t>(kernel, taps, ResizeSampleType::U8, plan);
-    TestKernel<uint16_t>(kernel, taps, ResizeSampleType::U16, plan);
-    TestKernel<int16_t>(kernel, taps, ResizeSampleType::S16, plan);
-    TestKernel<float>(kernel, taps, ResizeSampleType::F32, plan);
+    const PlacedTaps columns(taps, build, kSource.width, size.width, from, kSource.width - to);
+    const PlacedTaps rows(taps, build, kSource.height, size.height, from, kSource.height - to);
+    TestKernel<uint8_t>(kernel, columns.axis, rows.axis);
+    TestKernel<uint16_t>(kernel, columns.axis, rows.axis);
+    TestKernel<int16_t>(kernel, columns.axis, rows.axis);
+    TestKernel<float>(kernel, columns.axis, rows.axis);
   }
 }
 
-TEST(Taps, CubicInteriorAddsItsTapsInOrder) {
+TEST(Taps, InteriorsAddTheirTapsInOrder) {
   TestKernel(kCubicInterior, 4, BuildCubicLagrangeWeights, 1, 2.01);
   TestKernel(kCubicInterior, 4, BuildCubicBSplineWeights, 5.3, 9);
+  TestKernel(kLanczosInterior, 6, BuildLanczosWeights, 2, 3.01);
 }
 
 TEST(Taps, LanczosAddsItsTapsInOrderAndRepeatsTheEdges) {
@@ -208,7 +205,7 @@ TEST(Taps, LanczosAddsItsTapsInOrderAndRepeatsTheEdges) {
 
 // One row whose columns weigh a sample of 1 with any float, so that this float is the sum to be rounded.
 template <class T>
-void TestRounding(ResizeSampleType type) {
+void TestRounding() {
   std::vector<float> sums{-70000, -300, 300, 70000};
   for (const float half : {0.5f, 1.5f, 2.5f, 3.5f, 7.5f, 254.5f, 255.5f, 32767.5f, 32768.5f, 65534.5f}) {
     float sum = half;
@@ -216,25 +213,24 @@ void TestRounding(ResizeSampleType type) {
     for (int i = 0; i < 16; ++i, sum = std::nextafter(sum, 1e9f)) sums.insert(sums.end(), {sum, -sum});
   }
   const int count = static_cast<int>(sums.size());
-  ResizePlan plan{{type, ResizeLayout::C1, 1},
-                  PlaceTaps(4, BuildCubicLagrangeWeights, 4, count, 1, 1),
-                  PlaceTaps(4, BuildCubicLagrangeWeights, 4, 1, 1, 1)};
-  for (int i = 0; i < count; ++i) plan.columns.weights[i * 4 + 1] = sums[i];
+  PlacedTaps columns(4, BuildCubicLagrangeWeights, 4, count, 1, 1), rows(4, BuildCubicLagrangeWeights, 4, 1, 1, 1);
+  for (int i = 0; i < count; ++i) columns.weights[i * 4 + 1] = sums[i];
   const TestImage<T> src({4, 4}, 1), expected({count, 1}, 1);
   src.fill([](int, int, int) { return 1; });
-  expected.fill([&](int x, int, int) { return RoundTo<T>(sums[x]); });
+  expected.fill([&](int x, int, int) { return RoundResized<T>(sums[x]); });
   ForEachLevel([&] {
     const TestImage<T> dst({count, 1}, 1);
     const ResizePlane plane{src.data(), src.step(), dst.data(), dst.step()};
-    kCubicInterior(plan, {&plane, 1});
+    Scratch heap;
+    kCubicInterior({{kSampleType<T>, PixelType::C1}, columns.axis, rows.axis}, {&plane, 1}, heap);
     ExpectSameImage(expected, dst);
   });
 }
 
 TEST(Taps, RoundHalvesAwayFromZeroAndSaturate) {
-  TestRounding<uint8_t>(ResizeSampleType::U8);
-  TestRounding<uint16_t>(ResizeSampleType::U16);
-  TestRounding<int16_t>(ResizeSampleType::S16);
+  TestRounding<uint8_t>();
+  TestRounding<uint16_t>();
+  TestRounding<int16_t>();
 }
 
 // --- whole images

@@ -1,6 +1,9 @@
-// Requests for resizes of test images.
+// Requests for resizes of test images, and the rounding of their results.
 #pragma once
 
+#include <algorithm>
+#include <cmath>
+#include <limits>
 #include <type_traits>
 
 #include "resize/resize.h"
@@ -13,6 +16,17 @@ constexpr ResizeSampleType kSampleType = std::is_same_v<Sample, uint8_t>    ? Re
                                          : std::is_same_v<Sample, uint16_t> ? ResizeSampleType::U16
                                          : std::is_same_v<Sample, int16_t>  ? ResizeSampleType::S16
                                                                             : ResizeSampleType::F32;
+
+// A weighted sum as a sample: halves go away from zero, and so does what lies less than 1e-7 short of one.
+template <class Sample>
+Sample RoundResized(float sum) {
+  if constexpr (std::is_floating_point_v<Sample>) {
+    return sum;
+  } else {
+    const double rounded = std::trunc(sum > 0 ? sum + 0.5000001 : (sum - 1e-7) - 0.5);
+    return Sample(std::clamp<double>(rounded, std::numeric_limits<Sample>::min(), std::numeric_limits<Sample>::max()));
+  }
+}
 
 // Resizes `rect` of an image to the whole destination.
 template <class Sample>
