@@ -9,6 +9,13 @@
 #include "vector/arithmetic.h"
 #include "vector/convert.h"
 
+// With a sanitizer's checks around each of its hundreds of loads, an unrolled window takes minutes to compile.
+#ifdef __SANITIZE_ADDRESS__
+#define UNROLLED
+#else
+#define UNROLLED _Pragma("GCC unroll 12")
+#endif
+
 namespace vorlinde::LEVEL {
 namespace {
 
@@ -99,13 +106,13 @@ class IntegerKernel {
     for (int64_t& sum : sums) sum = 1 << bits_;
     for (int j = 0; j < kPixels; ++j) entries[j] = entries_ + 255 - centre[0][j], KeepInRegister(entries[j]);
     Rows rows{centre[-kRadius], centre.step * kStep};
-#pragma GCC unroll 9
+    UNROLLED
     for (int dy = -kRadius; dy <= kRadius; dy += kStep) {
       KeepInRegister(rows.first);
-#pragma GCC unroll 12
+      UNROLLED
       for (int x = -kRadius; x < kPixels + kRadius; ++x) {
         const size_t neighbour = rows.first[x];  // loaded once for all the pixels
-#pragma GCC unroll 4
+        UNROLLED
         for (int j = 0; j < kPixels; ++j) {
           const int ring = Ring(x - j, dy) / kStep;
           if ((x - j) % kStep != 0 || ring < 1 || ring > kRings) continue;
