@@ -8,12 +8,12 @@
 namespace vorlinde {
 
 VORLINDE_EACH_LEVEL(
-    // The window of pixel (x, y) starts at (x - anchor.x, y - anchor.y): the caller supplies the pixels around the source.
-    // The fourth samples of the destination are not touched. The images must not overlap.
+    // The window of pixel (x, y) starts at (x - anchor.x, y - anchor.y): the caller supplies the pixels around the
+    // source. The fourth samples of the destination are not touched. The images must not overlap.
     //
     // Every result is a sample of its window, bit for bit. Each row of the window is searched from the left; then the
-    // rows are, starting with the one whose number, counted from the top of the first window, is a multiple of the mask's
-    // height, and wrapping around. In either search the first of two zeros stays, and a NaN only if it comes first.
+    // rows are, starting with the one whose number, counted from the top of the first window, is a multiple of the
+    // mask's height, and wrapping around. Either search keeps the first of two zeros, and a NaN only if it comes first.
     //
     // Checks: null pointers; size; steps that are not positive; mask size; anchor; memory, of which the filter needs a
     // row for each row of the mask, and can have 2^31 - 1 bytes at most.

@@ -73,7 +73,7 @@ template <Extreme kExtreme, class T>
     }
   }
   FoldRows<kExtreme, T>(Rows{src, distance * int64_t{sizeof(T)}}, pixels, count,
-                        [ringRow](int64_t i, const auto& extrema) { StoreLanes(ringRow + i, Flipped<T>(extrema)); });
+                        [ringRow](int64_t i, auto extrema) { StoreLanes(ringRow + i, Flipped<T>(extrema)); });
 }
 
 template <Extreme kExtreme, class T>
@@ -99,12 +99,13 @@ Status MinMaxFilterRows(const T* src, int32_t srcStep, T* dst, int32_t dstStep, 
   for (int64_t row = 0, y = 1 - mask.height; y < size.height; ++row, ++y) {
     T* slot = ring.get() + row % mask.height * rowLength;
     MinMaxFilterRowPass<kExtreme>(windows[row], slot, count, mask.width * kSamples, kSamples);
+    if (kType == PixelType::C4x) slot[count] = 0;  // the ring has a last fourth sample, which the source may lack
+    if (y < 0) continue;
+    T* results = Rows{dst, dstStep}[y];
     if constexpr (kType == PixelType::C4x) {
-      slot[count] = 0;  // the source need not have this last fourth sample, but the ring does
-      if (y >= 0)
-        MinMaxFilterColumnPass_C4x<kExtreme>(ring.get(), rowLength, Rows{dst, dstStep}[y], size.width, mask.height);
+      MinMaxFilterColumnPass_C4x<kExtreme>(ring.get(), rowLength, results, size.width, mask.height);
     } else {
-      if (y >= 0) MinMaxFilterColumnPass<kExtreme>(ring.get(), rowLength, Rows{dst, dstStep}[y], count, mask.height);
+      MinMaxFilterColumnPass<kExtreme>(ring.get(), rowLength, results, count, mask.height);
     }
   }
   return Status::Ok;

@@ -2,8 +2,8 @@
 //
 // The windows that touch the top or the bottom are running extrema from there. Between them, those of 3 and 5 rows come
 // in twos that share their inner rows; all others join the suffix of one block of rows with the prefix of the next, at
-// three comparisons a sample whatever their height. A source row gets its pass only when it is due, so a ring of one row
-// more than the window is enough. The operand orders differ from those along a row, and are part of the result.
+// three comparisons a sample whatever their height. A source row gets its pass only when it is due, so a ring of one
+// row more than the window is enough. The operand orders differ from those along a row, and are part of the result.
 #pragma once
 
 #ifndef CPU_LEVEL

@@ -14,11 +14,16 @@
 
 namespace vorlinde::LEVEL {
 
-// `a` where it is larger (smaller) than `b`, otherwise `b`. Of floats that is `b` for two zeros and if either is NaN, so
-// the order of the operands, and of the comparisons, is part of every float result.
+// `a` where it is larger (smaller) than `b`, otherwise `b`. Of floats that is `b` for two zeros and if either is NaN,
+// so the order of the operands, and of the comparisons, is part of every float result.
+template <Extreme kExtreme, class Vector>
+[[gnu::always_inline]] inline Vector Pick(Vector a, Vector b) {
+  return kExtreme == Extreme::Max ? Max(a, b) : Min(a, b);
+}
+
 template <Extreme kExtreme, class T, int kCount>
-[[gnu::always_inline]] inline Lanes<T, kCount> Pick(Lanes<T, kCount> a, const Lanes<T, kCount>& b) {
-  for (int v = 0; v < a.kVectors; ++v) a[v] = kExtreme == Extreme::Max ? Max(a[v], b[v]) : Min(a[v], b[v]);
+[[gnu::always_inline]] inline Lanes<T, kCount> Pick(Lanes<T, kCount> a, Lanes<T, kCount> b) {
+  for (int v = 0; v < a.kVectors; ++v) a.vectors[v] = Pick<kExtreme>(a.vectors[v], b.vectors[v]);
   return a;
 }
 
@@ -26,19 +31,22 @@ template <int kCount, class T>
 [[gnu::always_inline]] inline Lanes<T, kCount> LoadLanes(const T* src) {
   Lanes<T, kCount> lanes;
   for (int v = 0; v < lanes.kVectors; ++v) {
-    lanes[v] = typename Lanes<T, kCount>::Vector(LoadFirstBytes<kCount * sizeof(T)>(src + v * lanes.kPerVector));
+    lanes.vectors[v] =
+        typename Lanes<T, kCount>::Vector(LoadFirstBytes<kCount * sizeof(T)>(src + v * lanes.kPerVector));
   }
   return lanes;
 }
 
 // `streams` sends whole vectors past the caches. They must be aligned then, and a fence must follow the last.
 template <class T, int kCount>
-[[gnu::always_inline]] inline void StoreLanes(T* dst, const Lanes<T, kCount>& lanes, bool streams = false) {
+[[gnu::always_inline]] inline void StoreLanes(T* dst, Lanes<T, kCount> lanes, bool streams = false) {
   if (kCount >= lanes.kPerVector && streams) {
-    for (int v = 0; v < lanes.kVectors; ++v) _mm_stream_si128(reinterpret_cast<__m128i*>(dst) + v, __m128i(lanes[v]));
+    for (int v = 0; v < lanes.kVectors; ++v) {
+      _mm_stream_si128(reinterpret_cast<__m128i*>(dst) + v, __m128i(lanes.vectors[v]));
+    }
   } else {
     for (int v = 0; v < lanes.kVectors; ++v) {
-      StoreFirstBytes<kCount * sizeof(T)>(dst + v * lanes.kPerVector, __m128i(lanes[v]));
+      StoreFirstBytes<kCount * sizeof(T)>(dst + v * lanes.kPerVector, __m128i(lanes.vectors[v]));
     }
   }
 }

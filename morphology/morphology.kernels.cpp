@@ -75,7 +75,7 @@ void ApplyRectangle(Rows<const T> src, Rows<T> dst, ImageSize size, const Morpho
 
 template <Extreme kExtreme, class T>
 [[gnu::noinline]] void FoldListedRows(const T* const* rows, int64_t rowCount, T* dst, int64_t count) {
-  FoldRows<kExtreme, T>(rows, rowCount, count, [dst](int64_t i, const auto& extrema) { StoreLanes(dst + i, extrema); });
+  FoldRows<kExtreme, T>(rows, rowCount, count, [dst](int64_t i, auto extrema) { StoreLanes(dst + i, extrema); });
 }
 
 template <Extreme kExtreme, class F, class T>

@@ -55,12 +55,17 @@ class RowExtrema {
   }
 
  private:
-  using Pixel = Lanes<T, kChannels>;
+  using Pixel = typename Lanes<T, kChannels>::Vector;
+  static constexpr int kPixelBytes = kChannels * sizeof(T);
   static constexpr int kLongestTree = 15, kLongestBlock = 63;
   static constexpr int kGroup = 8;  // windows after which the shapes of the trees repeat
 
-  [[gnu::always_inline]] static Pixel At(const T* row, int64_t x) { return LoadLanes<kChannels>(row + x * kChannels); }
-  [[gnu::always_inline]] static void Set(T* row, int64_t x, Pixel pixel) { StoreLanes(row + x * kChannels, pixel); }
+  [[gnu::always_inline]] static Pixel At(const T* row, int64_t x) {
+    return Pixel(LoadFirstBytes<kPixelBytes>(row + x * kChannels));
+  }
+  [[gnu::always_inline]] static void Set(T* row, int64_t x, Pixel pixel) {
+    StoreFirstBytes<kPixelBytes>(row + x * kChannels, __m128i(pixel));
+  }
   [[gnu::always_inline]] static Pixel Of(Pixel a, Pixel b) { return Pick<kExtreme>(a, b); }
 
   // Without NaN and -0, floats give the same bits in any order. Pixels that fill a vector gain nothing by it.
@@ -165,9 +170,9 @@ class RowExtrema {
     treeGroups(src + kChannels, dst + (window.anchor + 1) * kChannels, inner / kGroup);
     if (rest > 0) {
       T padded[(kGroup + kLongestTree) * kChannels] = {}, results[kGroup * kChannels];
-      std::memcpy(padded, src + restStart * kChannels, (rest + window.length - 1) * kChannels * sizeof(T));
+      std::memcpy(padded, src + restStart * kChannels, (rest + window.length - 1) * kPixelBytes);
       treeGroups(padded, results, 1);
-      std::memcpy(dst + (window.anchor + restStart) * kChannels, results, rest * kChannels * sizeof(T));
+      std::memcpy(dst + (window.anchor + restStart) * kChannels, results, rest * kPixelBytes);
     }
     Ends(src, dst, width, window, inner);
   }

@@ -66,8 +66,8 @@ struct MorphologyState {
   MorphologyAlgorithm algorithm;
 };
 
-// Makes a state for images of one format that are at most `maxWidth` pixels wide. `mask` holds a byte for each cell, row
-// after row; every value but 0 sets the cell.
+// Makes a state for images of one format that are at most `maxWidth` pixels wide. `mask` holds a byte for each cell,
+// row after row; every value but 0 sets the cell.
 // Checks: null mask; `maxWidth` and mask size (BadSize); anchor; a state of more than 2^31 - 1 bytes (NoMemory); null
 // `state`; memory.
 Status CreateMorphologyState_U8C1(int32_t maxWidth, const uint8_t* mask, FilterMaskSize maskSize, FilterAnchor anchor,
@@ -88,8 +88,8 @@ enum class MorphologyBuildMode : int32_t {
   Allocate = 2,     // a new state goes to `*state`
 };
 
-// The same for 1, 3 or 4 channels, and for memory of the caller's. Unless `noRowRuns` is 0, a mask of row runs is treated
-// as a generic one. Every mode needs a little memory of its own while it looks at the mask.
+// The same for 1, 3 or 4 channels, and for memory of the caller's. Unless `noRowRuns` is 0, a mask of row runs is
+// treated as a generic one. Every mode needs a little memory of its own while it looks at the mask.
 // Checks: as above, for the pointer that the mode uses; after the anchor: sample type, channels and mode (BadArgument).
 Status BuildMorphologyState(MorphologySampleType sampleType, int32_t channels, int32_t maxWidth, const uint8_t* mask,
                             FilterMaskSize maskSize, FilterAnchor anchor, MorphologyState** state, int32_t* sizeOut,
