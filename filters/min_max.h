@@ -3,7 +3,6 @@
 
 #include "core/cpu_level.h"
 #include "core/image.h"
-#include "morphology/morphology.h"
 
 namespace vorlinde {
 

@@ -9,8 +9,8 @@
 #include <cstdint>
 #include <type_traits>
 
+#include "core/image.h"
 #include "core/samples.h"
-#include "morphology/morphology.h"
 
 namespace vorlinde::LEVEL {
 
