@@ -31,6 +31,8 @@ struct FilterMaskSize {
 struct FilterAnchor {
   int32_t x;
   int32_t y;
+
+  constexpr bool IsInside(FilterMaskSize mask) const { return x >= 0 && x < mask.width && y >= 0 && y < mask.height; }
 };
 
 // Which of several samples an operation keeps: the smallest or the largest.

@@ -16,6 +16,8 @@ namespace vorlinde::LEVEL {
 inline constexpr bool kFast = CPU_LEVEL >= 1;
 
 // Min and Max return the second operand if either is NaN, or if both are zeros.
+inline float Min(float a, float b) { return a < b ? a : b; }
+inline float Max(float a, float b) { return a > b ? a : b; }
 inline __m128 Min(__m128 a, __m128 b) { return _mm_min_ps(a, b); }
 inline __m128 Max(__m128 a, __m128 b) { return _mm_max_ps(a, b); }
 inline __m128 WithSignOf(__m128 v, __m128 magnitude) { return _mm_or_ps(_mm_and_ps(v, _mm_set1_ps(-0.0f)), magnitude); }

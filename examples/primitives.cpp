@@ -66,16 +66,16 @@ class Image {
   std::vector<uint8_t> memory_;
 };
 
-// The evening at half its size, with stars.
+// A part of the evening, with stars.
 Image Paint() {
   Image image;
   std::minstd_rand random;
   uint8_t* sample = image.data();
   for (int y = 0; y < kSize.height; ++y) {
     for (int x = 0; x < kSize.width; ++x) {
-      const bool star = y < 80 && random() % 700 == 0;
+      const bool star = y < 80 && random() % 900 == 0;
       for (const int channel : {2, 1, 0, 3})
-        *sample++ = star ? 255 : uint8_t(255 * Landscape(2 * x, y * 3 / 2, channel));
+        *sample++ = star ? 255 : uint8_t(255 * Landscape(180 + x * 3 / 2, y * 3 / 2, channel));
     }
   }
   return image;
@@ -123,7 +123,7 @@ Image WarpInPerspective(const Image& src) {
 
 // A mask is prepared once, as a state that the library allocates.
 Image DilateWithDisc(const Image& src) {
-  constexpr int kRadius = 7, kSide = 2 * kRadius + 1;
+  constexpr int kRadius = 5, kSide = 2 * kRadius + 1;
   uint8_t disc[kSide * kSide];
   for (int i = 0; i < kSide * kSide; ++i) disc[i] = std::hypot(i % kSide - kRadius, i / kSide - kRadius) < kSide / 2.0;
   MorphologyState* state;

@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "core/copy.h"
+#include "core/extrema.h"
 #include "core/memory.h"
-#include "morphology/extrema.h"
 
 namespace vorlinde::LEVEL {
 namespace {
@@ -65,7 +65,7 @@ Status MinMaxFilter(const T* src, int32_t srcStep, T* dst, int32_t dstStep, Imag
   if (size.IsEmpty()) return Status::BadSize;
   if (srcStep <= 0 || dstStep <= 0) return Status::BadStep;
   if (mask.IsEmpty()) return Status::BadMaskSize;
-  if (anchor.x < 0 || anchor.x >= mask.width || anchor.y < 0 || anchor.y >= mask.height) return Status::BadAnchor;
+  if (!anchor.IsInside(mask)) return Status::BadAnchor;
   if (mask.width > 1 || mask.height > 1) {
     return MinMaxFilterRows<kExtreme, T, PixelType::C4x>(src, srcStep, dst, dstStep, size, mask, anchor);
   }

@@ -14,7 +14,7 @@
 #include <cstring>
 
 #include "core/cpu_info.h"
-#include "morphology/extrema.h"
+#include "core/extrema.h"
 #include "morphology/rows.h"
 
 namespace vorlinde::LEVEL {

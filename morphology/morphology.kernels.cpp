@@ -8,9 +8,9 @@
 
 #include "core/border.h"
 #include "core/copy.h"
+#include "core/extrema.h"
 #include "core/memory.h"
 #include "morphology/columns.h"
-#include "morphology/extrema.h"
 #include "morphology/rows.h"
 
 namespace vorlinde::LEVEL {

@@ -15,7 +15,7 @@
 #include <cstring>
 #include <utility>
 
-#include "morphology/extrema.h"
+#include "core/extrema.h"
 
 namespace vorlinde::LEVEL {
 

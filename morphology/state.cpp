@@ -178,9 +178,7 @@ Status BuildMorphologyState(MorphologySampleType sampleType, int32_t channels, i
   using enum MorphologySampleType;
   if (AnyNull(mask)) return Status::NullPointer;
   if (maxWidth <= 0 || maskSize.IsEmpty()) return Status::BadSize;
-  if (anchor.x < 0 || anchor.x >= maskSize.width || anchor.y < 0 || anchor.y >= maskSize.height) {
-    return Status::BadAnchor;
-  }
+  if (!anchor.IsInside(maskSize)) return Status::BadAnchor;
   if (sampleType != U8 && sampleType != F32) return Status::BadArgument;
   if (channels != 1 && channels != 3 && channels != 4) return Status::BadArgument;
   if (mode != QuerySize && mode != InitInPlace && mode != Allocate) return Status::BadArgument;

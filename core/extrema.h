@@ -1,9 +1,9 @@
-// The one comparison that dilation, erosion and the min/max filters are made of, and the passes that apply it to whole
+// The one comparison that morphology, min/max filters and extremes are made of, and the passes that apply it to whole
 // rows, sample by sample. Channels never mix: a neighbouring pixel is just a row that starts a few samples later.
 #pragma once
 
 #ifndef CPU_LEVEL
-#error "morphology/extrema.h belongs in *.kernels.cpp files"
+#error "core/extrema.h belongs in *.kernels.cpp files"
 #endif
 
 #include <cstdint>
