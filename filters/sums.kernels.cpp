@@ -18,7 +18,7 @@ auto LoadAsSums(const Element* src) {
   } else if constexpr (std::is_same_v<Sum, float>) {
     return _mm_loadu_ps(src);
   } else if constexpr (std::is_same_v<Element, float>) {
-    return _mm_cvtps_pd(_mm_castsi128_ps(LoadFirstBytes<8>(src)));
+    return LoadAsDoubles<2>(src)[0];
   } else {
     return _mm_loadu_pd(src);
   }

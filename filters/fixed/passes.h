@@ -61,7 +61,7 @@ inline auto LoadSource(const Src* src) {
 template <class Work, Fourth kFourth = Fourth::Computed, class Sample, class Body>
 inline void Walk(int64_t count, const Sample* next, Body body) {
   WalkRow<kBlockOf<Work>, kFourth, sizeof(Work) == 2 && kFourth == Fourth::Computed>(count, [&](int64_t i, auto block) {
-    __builtin_prefetch(next + i);
+    Prefetch(next + i);
     body(i, block);
   });
 }
