@@ -33,6 +33,9 @@ struct FilterAnchor {
   int32_t y;
 };
 
+// Which of several samples an operation keeps: the smallest or the largest.
+enum class Extreme { Min, Max };
+
 // The samples of a pixel. C4x has four, of which the destination keeps the fourth; a row of it ends with its last third
 // sample, in sources and destinations.
 enum class PixelType : int32_t { C1, C3, C4, C4x };

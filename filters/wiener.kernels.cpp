@@ -10,6 +10,7 @@
 #include "filters/wiener.h"
 
 #include "core/map_image.h"
+#include "core/memory.h"
 #include "filters/extremes.h"
 #include "filters/sums.h"
 
@@ -264,7 +265,7 @@ Status WienerFilter(Rows<const T> src, Rows<T> dst, ImageSize size, FilterMaskSi
   const Rows windows{src[anchor.y + 1 - mask.height] + int64_t{anchor.x + 1 - mask.width} * kSamples, src.step};
   // The buffer's rows: S, S2, and one for the estimate.
   const int64_t rowLength = (int64_t{size.width} * kSamples + 3) & ~3;
-  auto* rows = reinterpret_cast<float*>(static_cast<char*>(buffer) + -reinterpret_cast<uintptr_t>(buffer) % 16);
+  auto* rows = reinterpret_cast<float*>(AlignedUp<16>(static_cast<uint8_t*>(buffer)));
   const WienerSums sums{rows, rows + rowLength};
 
   const float squaredRange = SquaredRange<kType>(windows, size, mask);
