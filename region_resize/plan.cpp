@@ -1,5 +1,5 @@
-// The position of every destination column is computed from its own number, never from that of its neighbour: so it does
-// not depend on where the destination rectangle begins. Coordinates stay doubles until they are known to fit.
+// The position of every destination column is computed from its own number, never from that of its neighbour: so it
+// does not depend on where the destination rectangle begins. Coordinates stay doubles until they are known to fit.
 #include "region_resize/plan.h"
 
 #include <algorithm>
@@ -101,7 +101,7 @@ void BuildWeights(InterpolationKind kind, bool integers, double fraction, float*
   }
 }
 
-// A position below `lowest`, behind the image, or none at all (tiny factors make those) becomes the nearest that is.
+// Tiny factors make positions far outside the image, and NaN. Those go to `lowest` or to the last pixel.
 double Limit(double position, double lowest, int32_t srcLength) {
   return !(position >= lowest) ? lowest : position >= srcLength ? srcLength - 1 : position;
 }
@@ -141,7 +141,7 @@ Status PrepareRegionResize(const void* src, ImageSize srcSize, const ImageRect* 
   if (averages && !(IsAreaFactor(xFactor) && IsAreaFactor(yFactor))) return Status::BadScaleFactor;
   if (srcRect->x >= srcSize.width || srcRect->y >= srcSize.height) return Status::RectOutsideSource;
 
-  // No destination is larger than its size could say.
+  // The size of the destination is not known, only that it fits into 32 bits.
   const Edges x = MapInto(EdgesOf(srcRect->x, srcRect->width, srcSize.width), xFactor, xShift,
                           EdgesOf(dstRect->x, dstRect->width, INT32_MAX));
   const Edges y = MapInto(EdgesOf(srcRect->y, srcRect->height, srcSize.height), yFactor, yShift,

@@ -3,7 +3,8 @@
 // Source coordinate x lands on x * xFactor + xShift of the destination, and y alike; both count from the corner of the
 // whole image. The destination pixels whose centres the moved rectangle covers are written, as far as they lie in
 // `dstRect`; a centre on an edge is covered. Taps read beyond `srcRect`, and only the image's own edges are repeated.
-// So a job that is cut into tiles of the destination gives the same pixels.
+// So a job that is cut into tiles of the destination gives the same pixels, except that a tile without a pixel to
+// resize gets no smooth outline either.
 //
 // AreaAverage makes each pixel the mean of the source area that lands on it. Its tiles agree up to rounding.
 //
@@ -17,7 +18,8 @@
 namespace vorlinde {
 
 // A smooth outline: only pixels that are covered whole are resized. Those that are covered in part, a ring around them,
-// get that part of their nearest resized pixel.
+// get that part of their nearest resized pixel. A pixel that lacks at most 1e-10 is whole; one that is covered by at
+// most 1e-11 is left alone.
 enum class RegionResizeEdgeMode : uint32_t {
   BlendOverZero = 0x40000000,         // and nothing else
   BlendIntoDestination = 0x80000000,  // and the rest from what they held
@@ -36,8 +38,9 @@ VORLINDE_EACH_LEVEL(  //
                                   int32_t interpolation, int32_t* bufferSize);)
 VORLINDE_DISPATCH(RegionResizeBufferSize);
 
-// `src` and `dst` are the first samples of the whole images; `srcRect` is cut off where the source ends. Sources with a
-// side below 6 pixels get CubicLagrange for Lanczos3, those with a side below 4 get Linear for both and for all cubics.
+// `src` and `dst` are the first samples of the whole images; `srcRect` is cut off where the source ends, `dstRect` must
+// lie in the destination. `workBuffer` has the bytes of RegionResizeBufferSize. Sources with a side below 6 pixels get
+// CubicLagrange for Lanczos3; those with a side below 4 get Linear for Lanczos3 and for all cubics.
 // Checks: null pointers, size and rectangles (BadSize), factors and shifts (BadScaleFactor unless finite, and factors
 // positive), interpolation, factors of AreaAverage (BadScaleFactor unless from 2^-30 to below 1), the place of
 // `srcRect` (RectOutsideSource), no pixel to write (EmptyDestination), a work buffer beyond 32 bits (BadSize). Steps

@@ -103,6 +103,31 @@ TEST(RegionResize, SuitsTheKindToTheWholeSource) {
   }
 }
 
+TEST(RegionResize, PositionsAreExactToTheLastBit) {
+  const RegionResizePlan thirds = Plan({9, 9}, {0, 0, 9, 9}, {0, 0, 9, 9}, {3, 3, 5, 5}, int(Linear));
+  EXPECT_EQ(thirds.xSourceShift, -5.0 / 3);  // not -5 times a third
+  EXPECT_EQ(thirds.ySourceShift, -5.0 / 3);
+
+  const struct {
+    InterpolationKind kind;
+    ResizeSampleType type;
+    int32_t column;
+    double shift;
+    float weight;                                                       // of source column 1; the first tap is column 0
+  } cases[] = {{Linear, ResizeSampleType::F32, 0, -0x1p-60, 0x1p-60f},  // the shift comes after both halves
+               {Linear, ResizeSampleType::U8, 0, -0.5 + 1e-9, 8191},    // this fraction is 0.5 as a float
+               {Linear, ResizeSampleType::U8, 0, -0.5 + 1e-12, 8192},   // a rounding error is forgiven
+               {Nearest, ResizeSampleType::U8, 1 << 24, 0x1p24 - 0.5, 0}};  // the tolerance comes after the shift
+  for (const auto& c : cases) {
+    const RegionResizePlan region = Plan({9, 9}, {0, 0, 9, 9}, {c.column, 0, 1, 1}, {1, 1, c.shift}, int(c.kind));
+    Scratch scratch;
+    ResizePlan plan;
+    ASSERT_EQ(PlanTaps(region, {9, 9}, {c.type, PixelType::C1}, scratch, &plan), Status::Ok);
+    EXPECT_EQ(plan.columns.firstTap[0], 0) << "case " << &c - cases;
+    EXPECT_EQ(c.kind == Linear ? plan.columns.weights[0] : 0, c.weight) << "case " << &c - cases;
+  }
+}
+
 TEST(RegionResize, ChecksInOrderBeforeItWrites) {
   const TestImage<uint8_t> src({10, 8}, 4), dst({9, 9}, 4), old(dst);
   FillRandom(src);
@@ -336,12 +361,21 @@ TEST(RegionResize, OnesOverZeroAddUpToTheArea) {
   EXPECT_NEAR(sum, 7 * 3.14 * 9 * 1.618, 1e-3);
 }
 
+TEST(RegionResize, OverZeroIgnoresWhatTheRingHeld) {
+  const TestImage<float> src({1, 1}, 1), dst({3, 1}, 1);
+  Fill(src, 1.0f);
+  Fill<float>(dst, kNaN);
+  ASSERT_EQ(Resize(src, dst, {2, 1, 0.25}, Nearest | BlendOverZero), Status::Ok);
+  EXPECT_EQ(dst.get(0, 0), 0.75f);
+  EXPECT_EQ(dst.get(2, 0), 0.25f);
+}
+
 TEST(RegionResize, RoundingErrorsMakeNoRing) {
   const struct {
     double factor, shift;
     int column, expected;
-  } cases[] = {{29.0 / 7, 0, 29, 77},      {1, 10 - 2e-15, 9, 77}, {1, 9.99999999995, 9, 0},
-               {1, 10.00000000005, 9, 77}, {1, 0.5, 7, 1},         {1, 0.5 - 0x1p-23, 7, 0}};
+  } cases[] = {{29.0 / 7, 0, 29, 77}, {1, 10 - 2e-15, 9, 77},   {1, 9.99999999995, 9, 0}, {1, 10.00000000005, 9, 77},
+               {1, 0.5, 7, 1},        {1, 0.5 - 0x1p-24, 7, 1}, {1, 0.5 - 0x1p-23, 7, 0}};
   const TestImage<uint8_t> src({7, 1}, 1), dst({31, 1}, 1);
   Fill<uint8_t>(src, 1);
   for (const auto& c : cases) {
