@@ -104,7 +104,7 @@ void Place(const Image& src, Image& dst, double factor, double x, double y, int3
 
 Image ResizeWithShift(const Image& src) {
   Image dst;
-  const int32_t interpolation = InterpolationKind::Lanczos3 | RegionResizeEdgeMode::BlendIntoDestination;
+  const int32_t interpolation = InterpolationCode(InterpolationKind::Lanczos3, RegionResizeEdgeMode::BlendIntoDestination);
   Place(src, dst, 0.71, 12.4, 10.5, interpolation);
   Place(src, dst, 0.33, 305.5, 168.25, interpolation);
   return dst;
@@ -220,7 +220,7 @@ void Work(const std::string& directory) {
   int place = 0;
   for (const auto& [name, image] : results) {
     Save(directory + "/" + name + ".png", image);
-    Place(image, overview, 0.5, place % 4 * kAcross, place / 4 * kDown, int32_t(InterpolationKind::AreaAverage));
+    Place(image, overview, 0.5, place % 4 * kAcross, place / 4 * kDown, InterpolationCode(InterpolationKind::AreaAverage));
     ++place;
   }
   Save(directory + "/overview.png", overview);

@@ -8,6 +8,8 @@
 //
 // AreaAverage makes each pixel the mean of the source area that lands on it. Its tiles agree up to rounding.
 //
+// `interpolation` is the InterpolationCode of any kind, with one edge mode or none.
+//
 // No call allocates memory, and all CPU levels give the same bits.
 #pragma once
 
@@ -24,11 +26,6 @@ enum class RegionResizeEdgeMode : uint32_t {
   BlendOverZero = 0x40000000,         // and nothing else
   BlendIntoDestination = 0x80000000,  // and the rest from what they held
 };
-
-// The argument `interpolation` is an InterpolationKind, to which one edge mode may be added.
-constexpr int32_t operator|(InterpolationKind kind, RegionResizeEdgeMode mode) {
-  return static_cast<int32_t>(static_cast<uint32_t>(kind) | static_cast<uint32_t>(mode));
-}
 
 // The bytes of the work buffer for calls with these rectangles, channels and interpolation. It may lie at any address.
 // Checks: null pointers, rectangles (BadSize), channels (BadChannelCount unless 1, 3 or 4), interpolation, a count

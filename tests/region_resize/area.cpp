@@ -15,7 +15,7 @@
 namespace vorlinde::test {
 namespace {
 
-constexpr auto kArea = static_cast<int32_t>(InterpolationKind::AreaAverage);
+constexpr auto kArea = InterpolationCode(InterpolationKind::AreaAverage);
 constexpr PixelType kPixelTypes[] = {PixelType::C1, PixelType::C3, PixelType::C4, PixelType::C4x};
 
 struct Job {
@@ -400,7 +400,7 @@ TEST(RegionAreaAverage, ChecksFactorsAndSmoothsOutlines) {
   ASSERT_EQ(resize(0x1p-30, 0.5, 0.5, kArea), Status::Ok);
   EXPECT_EQ(dst.get(0, 0), 100);  // half of it is the left edge, and nearly half the right one
 
-  ASSERT_EQ(resize(0.5, 0.5, 0.25, InterpolationKind::AreaAverage | RegionResizeEdgeMode::BlendOverZero), Status::Ok);
+  ASSERT_EQ(resize(0.5, 0.5, 0.25, InterpolationCode(InterpolationKind::AreaAverage, RegionResizeEdgeMode::BlendOverZero)), Status::Ok);
   EXPECT_EQ(dst.get(1, 0), 120);
   EXPECT_EQ(dst.get(0, 0), 90);
   EXPECT_EQ(dst.get(2, 0), 30);

@@ -76,13 +76,13 @@ TEST(RegionResize, WritesCoveredCentresOrWholePixels) {
     ImageRect to = {0, 0, 200, 200};
   } cases[] = {
       {{10, 5, 40, 30}, {2, 1.5, 0.25, -0.5}, int(Linear), {20, 7, 80, 45}},
-      {{10, 5, 40, 30}, {2, 1.5, 0.25, -0.5}, Linear | BlendIntoDestination, {21, 7, 79, 45}},
+      {{10, 5, 40, 30}, {2, 1.5, 0.25, -0.5}, InterpolationCode(Linear, BlendIntoDestination), {21, 7, 79, 45}},
       {{1, 1, 2, 2}, {1, 1, 1.5 + 5e-11, 1.5 - 5e-11}, int(Nearest), {2, 2, 3, 3}},
       {{1, 1, 2, 2}, {1, 1, 1.5 + 2e-10, 1.5 - 2e-10}, int(Nearest), {3, 2, 2, 2}},
-      {{5, 0, 10, 10}, {2, 1, 5e-11, -5e-11}, Linear | BlendOverZero, {10, 0, 20, 10}},
+      {{5, 0, 10, 10}, {2, 1, 5e-11, -5e-11}, InterpolationCode(Linear, BlendOverZero), {10, 0, 20, 10}},
       {{90, 70, INT32_MAX, 40}, {2, 1}, int(Linear), {180, 70, 20, 10}},
       {{0, 0, 100, 80}, {1, 1, -10.3}, int(Linear), {3, 2, 50, 50}, {3, 2, 50, 50}},
-      {{0, 0, 100, 80}, {0.5, 0.25}, AreaAverage | BlendOverZero, {0, 0, 50, 20}},
+      {{0, 0, 100, 80}, {0.5, 0.25}, InterpolationCode(AreaAverage, BlendOverZero), {0, 0, 50, 20}},
       {{0, 0, 100, 80}, {1e300, 1}, int(Linear), {INT32_MAX - 5, 0, 5, 9}, {INT32_MAX - 5, 0, 100, 9}},
   };
   for (const auto& c : cases) {
@@ -99,7 +99,7 @@ TEST(RegionResize, SuitsTheKindToTheWholeSource) {
                {{3, 99}, Lanczos3, Linear},  {{4, 4}, CubicB05C03, CubicB05C03}, {{99, 3}, CubicB05C03, Linear},
                {{1, 1}, Linear, Linear}};
   for (const auto& c : cases) {
-    EXPECT_EQ(Plan(c.size, {0, 0, 1, 1}, {0, 0, 9, 9}, {}, c.wanted | BlendOverZero).kind, c.used) << &c - cases;
+    EXPECT_EQ(Plan(c.size, {0, 0, 1, 1}, {0, 0, 9, 9}, {}, InterpolationCode(c.wanted, BlendOverZero)).kind, c.used) << &c - cases;
   }
 }
 
@@ -132,7 +132,7 @@ TEST(RegionResize, ChecksInOrderBeforeItWrites) {
   const TestImage<uint8_t> src({10, 8}, 4), dst({9, 9}, 4), old(dst);
   FillRandom(src);
   constexpr ImageRect kGood{0, 0, 9, 8}, kOutside{10, 0, 1, 1};
-  constexpr int32_t kBoth = (Linear | BlendOverZero) | (Linear | BlendIntoDestination);
+  constexpr int32_t kBoth = InterpolationCode(Linear, BlendOverZero) | InterpolationCode(Linear, BlendIntoDestination);
   const struct {
     Status status;
     ImageRect from, to;
@@ -160,7 +160,7 @@ TEST(RegionResize, ChecksInOrderBeforeItWrites) {
       {Status::EmptyDestination, kGood, kGood, {1, 1, 0x1p32}, int(Linear)},
       {Status::EmptyDestination, kGood, kGood, {1, 1, 0, -0x1p32}, int(Linear)},
       {Status::EmptyDestination, {2, 0, 1, 1}, kGood, {1e308}, int(Linear)},
-      {Status::EmptyDestination, {0, 0, 1, 1}, kGood, {1.5, 1, 0.25}, Linear | BlendOverZero},
+      {Status::EmptyDestination, {0, 0, 1, 1}, kGood, {1.5, 1, 0.25}, InterpolationCode(Linear, BlendOverZero)},
       {Status::BadSize, kGood, {0, 0, INT32_MAX, 9}, {}, int(Linear)},
   };
   for (const auto& c : cases) {
@@ -186,7 +186,7 @@ TEST(RegionResize, CountsItsWorkBuffer) {
       {4, int(Linear), 6608},
       {1, int(Linear), 2768},
       {4, int(CubicBSpline), 15056},
-      {4, Lanczos3 | BlendIntoDestination, 18768},
+      {4, InterpolationCode(Lanczos3, BlendIntoDestination), 18768},
       {1, int(AreaAverage), 912},
       {2, 3, int(Status::BadChannelCount)},
       {3, 3, int(Status::BadInterpolation)},
@@ -291,7 +291,7 @@ TEST(RegionResize, ReachesBeyondTwoGigabytes) {
   for (const InterpolationKind kind : kKinds) {
     for (int y = kRows - 8; y < kRows; ++y) std::fill_n(dst[y], 9, 0);
     ASSERT_EQ(RegionResize_U8C1(src.first, {8, kRows}, kStep, &from, dst.first, kStep, &to, 1, 1, 0.5, 0,
-                                kind | BlendOverZero, work.data()),
+                                InterpolationCode(kind, BlendOverZero), work.data()),
               Status::Ok);
     for (int y = kRows - 8; y < kRows; ++y) {
       EXPECT_EQ(std::vector(dst[y], dst[y] + 9), (std::vector<uint8_t>{100, 200, 200, 200, 200, 200, 200, 200, 100}));
@@ -329,7 +329,7 @@ void TestRing(int channels, Mapping m, ImageRect to) {
     });
     ForEachLevel([&] {
       const TestImage<T> dst(old);
-      ASSERT_EQ(Resize(src, Whole(src.size()), dst, to, m, Linear | mode), Status::Ok);
+      ASSERT_EQ(Resize(src, Whole(src.size()), dst, to, m, InterpolationCode(Linear, mode)), Status::Ok);
       ExpectSameImage(expected, dst);
     });
   }
@@ -355,7 +355,7 @@ TEST(RegionResize, OnesOverZeroAddUpToTheArea) {
   const TestImage<float> src({7, 9}, 1), dst({30, 20}, 1);
   Fill(src, 1.0f);
   Fill(dst, 0.0f);
-  ASSERT_EQ(Resize(src, dst, {3.14, 1.618, 2.71, 0.577}, Lanczos3 | BlendOverZero), Status::Ok);
+  ASSERT_EQ(Resize(src, dst, {3.14, 1.618, 2.71, 0.577}, InterpolationCode(Lanczos3, BlendOverZero)), Status::Ok);
   double sum = 0;
   for (int i = 0; i < 30 * 20; ++i) sum += dst.get(i % 30, i / 30);
   EXPECT_NEAR(sum, 7 * 3.14 * 9 * 1.618, 1e-3);
@@ -365,7 +365,7 @@ TEST(RegionResize, OverZeroIgnoresWhatTheRingHeld) {
   const TestImage<float> src({1, 1}, 1), dst({3, 1}, 1);
   Fill(src, 1.0f);
   Fill<float>(dst, kNaN);
-  ASSERT_EQ(Resize(src, dst, {2, 1, 0.25}, Nearest | BlendOverZero), Status::Ok);
+  ASSERT_EQ(Resize(src, dst, {2, 1, 0.25}, InterpolationCode(Nearest, BlendOverZero)), Status::Ok);
   EXPECT_EQ(dst.get(0, 0), 0.75f);
   EXPECT_EQ(dst.get(2, 0), 0.25f);
 }
@@ -380,7 +380,7 @@ TEST(RegionResize, RoundingErrorsMakeNoRing) {
   Fill<uint8_t>(src, 1);
   for (const auto& c : cases) {
     Fill<uint8_t>(dst, 77);
-    ASSERT_EQ(Resize(src, dst, {c.factor, 1, c.shift}, Nearest | BlendOverZero), Status::Ok);
+    ASSERT_EQ(Resize(src, dst, {c.factor, 1, c.shift}, InterpolationCode(Nearest, BlendOverZero)), Status::Ok);
     EXPECT_EQ(dst.get(c.column, 0), c.expected) << "case " << &c - cases;
   }
 }
@@ -390,7 +390,7 @@ TEST(RegionResize, TheRingStaysInTheDestinationRectangle) {
   const TestImage<uint8_t> src({4, 1}, 1), dst({1030, 1}, 1);
   Fill<uint8_t>(src, 1);
   Fill<uint8_t>(dst, 77);
-  ASSERT_EQ(Resize(src, Whole(src.size()), dst, {1024, 0, 6, 1}, {1, 1, 1024 + 1e-10}, Nearest | BlendOverZero),
+  ASSERT_EQ(Resize(src, Whole(src.size()), dst, {1024, 0, 6, 1}, {1, 1, 1024 + 1e-10}, InterpolationCode(Nearest, BlendOverZero)),
             Status::Ok);
   EXPECT_EQ(dst.get(1023, 0), 77);
   EXPECT_EQ(dst.get(1024, 0), 1);
