@@ -52,6 +52,14 @@ inline void PrefetchAhead(const Sample* p) {
   }
 }
 
+// `v`, with every lane worked out as it is written. Compilers are otherwise free to put anything into lanes that nobody
+// stores, and that may raise a floating-point exception.
+template <class Vector>
+inline Vector AsWritten(Vector v) {
+  __asm__("" : "+x"(v));
+  return v;
+}
+
 // Bits of `a` where `mask` is set, bits of `b` elsewhere.
 inline __m128i Select(__m128i mask, __m128i a, __m128i b) {
   return _mm_or_si128(_mm_and_si128(mask, a), _mm_andnot_si128(mask, b));
