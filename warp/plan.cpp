@@ -64,7 +64,7 @@ InterpolationKind FittingKind(const WarpRequest& request) {
 
 template <class Coeffs>
 Status Run(const WarpRequest& r, const WarpPlan<Coeffs>& plan, WarpRowKernel<Coeffs> rows) {
-  const WarpClipRect clip = CutOff(*r.dstRect, INT32_MAX, INT32_MAX);
+  const WarpClipRect clip = CutOff(*r.dstRect, INT32_MAX, INT32_MAX);  // rows and spans have 32 bits
   WarpCoverage coverage;
   const Status status = ClipQuadToSpans(plan.area, clip, plan.turn == QuadTurn::Clockwise, &coverage);
   if (status != Status::Ok) return status;
