@@ -16,9 +16,22 @@ namespace vorlinde::LEVEL {
 inline constexpr bool kFast = CPU_LEVEL >= 1;
 
 // Min and Max return the second operand if either is NaN, or if both are zeros.
+inline float Min(float a, float b) { return a < b ? a : b; }
+inline float Max(float a, float b) { return a > b ? a : b; }
 inline __m128 Min(__m128 a, __m128 b) { return _mm_min_ps(a, b); }
 inline __m128 Max(__m128 a, __m128 b) { return _mm_max_ps(a, b); }
 inline __m128 WithSignOf(__m128 v, __m128 magnitude) { return _mm_or_ps(_mm_and_ps(v, _mm_set1_ps(-0.0f)), magnitude); }
+
+// Min and Max of integers, told apart by the type of their lanes.
+typedef uint8_t VectorOfU8 __attribute__((vector_size(16)));
+typedef int16_t VectorOfS16 __attribute__((vector_size(16)));
+typedef uint16_t VectorOfU16 __attribute__((vector_size(16)));
+inline VectorOfU8 Min(VectorOfU8 a, VectorOfU8 b) { return VectorOfU8(_mm_min_epu8(__m128i(a), __m128i(b))); }
+inline VectorOfU8 Max(VectorOfU8 a, VectorOfU8 b) { return VectorOfU8(_mm_max_epu8(__m128i(a), __m128i(b))); }
+inline VectorOfS16 Min(VectorOfS16 a, VectorOfS16 b) { return VectorOfS16(_mm_min_epi16(__m128i(a), __m128i(b))); }
+inline VectorOfS16 Max(VectorOfS16 a, VectorOfS16 b) { return VectorOfS16(_mm_max_epi16(__m128i(a), __m128i(b))); }
+inline VectorOfU16 Min(VectorOfU16 a, VectorOfU16 b) { return a - VectorOfU16(_mm_subs_epu16(__m128i(a), __m128i(b))); }
+inline VectorOfU16 Max(VectorOfU16 a, VectorOfU16 b) { return b + VectorOfU16(_mm_subs_epu16(__m128i(a), __m128i(b))); }
 
 #if CPU_LEVEL >= 4
 using Floats = __m256;

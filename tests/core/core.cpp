@@ -330,7 +330,7 @@ void TestCopyKeepingFourth(Copy copy) {
     expected.fill([&](int x, int y, int s) { return s == 3 ? old.get(x, y, s) : src.get(x, y, s); });
     ForEachLevel([&] {
       const TestImage<T> dst(old);
-      copy(src.data(), dst.data(), width);
+      copy(src.data(), dst.data(), 4 * width);
       ExpectSameImage(expected, dst);
     });
   }
@@ -339,6 +339,7 @@ void TestCopyKeepingFourth(Copy copy) {
 TEST(Copy, KeepsTheFourthSample) {
   TestCopyKeepingFourth<uint8_t>(CopyRow_U8C4x);
   TestCopyKeepingFourth<uint16_t>(CopyRow_U16C4x);
+  TestCopyKeepingFourth<float>(CopyRow_F32C4x);
 }
 
 // --- fills
