@@ -18,6 +18,8 @@ struct ImageRect {
   int32_t y;
   int32_t width;
   int32_t height;
+
+  constexpr bool IsValid() const { return x >= 0 && y >= 0 && width > 0 && height > 0; }
 };
 
 // The window of a filter, and the cell of it that lies over the destination pixel.

@@ -15,8 +15,6 @@ constexpr auto kOverZero = static_cast<uint32_t>(RegionResizeEdgeMode::BlendOver
 constexpr auto kIntoDestination = static_cast<uint32_t>(RegionResizeEdgeMode::BlendIntoDestination);
 constexpr uint32_t kEdgeModes = kOverZero | kIntoDestination;
 
-bool IsValid(const ImageRect& rect) { return rect.x >= 0 && rect.y >= 0 && rect.width > 0 && rect.height > 0; }
-
 bool IsValidMapping(double factor, double shift) { return factor > 0 && std::isfinite(factor) && std::isfinite(shift); }
 
 // The columns and rows of an area are counted in 32 bits.
@@ -133,7 +131,7 @@ Status PrepareRegionResize(const void* src, ImageSize srcSize, const ImageRect* 
                            const ImageRect* dstRect, double xFactor, double yFactor, double xShift, double yShift,
                            int32_t interpolation, const void* workBuffer, RegionResizePlan* plan) {
   if (AnyNull(src, srcRect, dst, dstRect, workBuffer)) return Status::NullPointer;
-  if (srcSize.IsEmpty() || !IsValid(*srcRect) || !IsValid(*dstRect)) return Status::BadSize;
+  if (srcSize.IsEmpty() || !srcRect->IsValid() || !dstRect->IsValid()) return Status::BadSize;
   if (!IsValidMapping(xFactor, xShift) || !IsValidMapping(yFactor, yShift)) return Status::BadScaleFactor;
   if (!IsKnownInterpolation(interpolation)) return Status::BadInterpolation;
   const InterpolationKind kind = SuitKind(KindOf(interpolation), srcSize);
@@ -172,7 +170,7 @@ Status PrepareRegionResize(const void* src, ImageSize srcSize, const ImageRect* 
 Status CountWorkBytes(const ImageRect* srcRect, const ImageRect* dstRect, int32_t channels, int32_t interpolation,
                       int32_t* bytes) {
   if (AnyNull(srcRect, dstRect, bytes)) return Status::NullPointer;
-  if (!IsValid(*srcRect) || !IsValid(*dstRect)) return Status::BadSize;
+  if (!srcRect->IsValid() || !dstRect->IsValid()) return Status::BadSize;
   if (channels != 1 && channels != 3 && channels != 4) return Status::BadChannelCount;
   if (!IsKnownInterpolation(interpolation)) return Status::BadInterpolation;
   constexpr int kToAlign = 16;

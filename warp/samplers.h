@@ -100,7 +100,7 @@ struct DoubleLinear {
 };
 
 // Lagrange's polynomial through four pixels. At the source's border the window stays inside, off the point's centre.
-// The weighted rows are added from kFirstRow on; the first follows the last.
+// The weighted rows are added in turn from kFirstRow on: 3 gives 3, 0, 1, 2.
 template <int kFirstRow>
 struct DoubleCubic {
   struct Weights {
@@ -123,8 +123,7 @@ struct DoubleCubic {
     DoubleLanes<kCount> total;
     for (auto& v : total.vectors) v = -Point{};  // changes no sum, not even a zero's sign
 
-      // Unrolled, this would load all 64 samples first, and spill them.
-#pragma GCC unroll 1
+#pragma GCC unroll 1  // unrolled, this would load all 64 samples first, and spill them
     for (int turn = 0; turn < 4; ++turn) {
       const int y = (kFirstRow + turn) % 4;
       const auto pixels = LoadNeighbours<kType, 4>(window[y]);
@@ -196,6 +195,7 @@ struct FloatCubic {
 };
 
 // ---- Fixed point: weights count 1/16384, the sum of a row is cut to 1/64, the total is rounded.
+// A point is first limited to the source, which keeps its weights and table entries in range.
 
 // Truncates `corner` to a cell, and returns the rounded distances of `p` from it in units of 2^-kBits.
 template <int kBits>
