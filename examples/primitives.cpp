@@ -104,7 +104,8 @@ void Place(const Image& src, Image& dst, double factor, double x, double y, int3
 
 Image ResizeWithShift(const Image& src) {
   Image dst;
-  const int32_t interpolation = InterpolationCode(InterpolationKind::Lanczos3, RegionResizeEdgeMode::BlendIntoDestination);
+  const int32_t interpolation =
+      InterpolationCode(InterpolationKind::Lanczos3, RegionResizeEdgeMode::BlendIntoDestination);
   Place(src, dst, 0.71, 12.4, 10.5, interpolation);
   Place(src, dst, 0.33, 305.5, 168.25, interpolation);
   return dst;
@@ -116,7 +117,7 @@ Image WarpInPerspective(const Image& src) {
   WarpPerspectiveCoeffs coeffs;
   Check(PerspectiveCoefficientsFromQuad(&kAll, &corners, &coeffs), "matrix");
   Check(WarpPerspective_U8C4(src.data(), kSize, src.step(), &kAll, dst.data(), dst.step(), &kAll, &coeffs,
-                             WarpInterpolation(InterpolationKind::CubicLagrange, WarpEdgeMode::SmoothEdges)),
+                             InterpolationCode(InterpolationKind::CubicLagrange, WarpEdgeMode::SmoothEdges)),
         "warp");
   return dst;
 }
@@ -220,7 +221,8 @@ void Work(const std::string& directory) {
   int place = 0;
   for (const auto& [name, image] : results) {
     Save(directory + "/" + name + ".png", image);
-    Place(image, overview, 0.5, place % 4 * kAcross, place / 4 * kDown, InterpolationCode(InterpolationKind::AreaAverage));
+    Place(image, overview, 0.5, place % 4 * kAcross, place / 4 * kDown,
+          InterpolationCode(InterpolationKind::AreaAverage));
     ++place;
   }
   Save(directory + "/overview.png", overview);

@@ -400,7 +400,9 @@ TEST(RegionAreaAverage, ChecksFactorsAndSmoothsOutlines) {
   ASSERT_EQ(resize(0x1p-30, 0.5, 0.5, kArea), Status::Ok);
   EXPECT_EQ(dst.get(0, 0), 100);  // half of it is the left edge, and nearly half the right one
 
-  ASSERT_EQ(resize(0.5, 0.5, 0.25, InterpolationCode(InterpolationKind::AreaAverage, RegionResizeEdgeMode::BlendOverZero)), Status::Ok);
+  ASSERT_EQ(
+      resize(0.5, 0.5, 0.25, InterpolationCode(InterpolationKind::AreaAverage, RegionResizeEdgeMode::BlendOverZero)),
+      Status::Ok);
   EXPECT_EQ(dst.get(1, 0), 120);
   EXPECT_EQ(dst.get(0, 0), 90);
   EXPECT_EQ(dst.get(2, 0), 30);

@@ -99,7 +99,8 @@ TEST(RegionResize, SuitsTheKindToTheWholeSource) {
                {{3, 99}, Lanczos3, Linear},  {{4, 4}, CubicB05C03, CubicB05C03}, {{99, 3}, CubicB05C03, Linear},
                {{1, 1}, Linear, Linear}};
   for (const auto& c : cases) {
-    EXPECT_EQ(Plan(c.size, {0, 0, 1, 1}, {0, 0, 9, 9}, {}, InterpolationCode(c.wanted, BlendOverZero)).kind, c.used) << &c - cases;
+    EXPECT_EQ(Plan(c.size, {0, 0, 1, 1}, {0, 0, 9, 9}, {}, InterpolationCode(c.wanted, BlendOverZero)).kind, c.used)
+        << &c - cases;
   }
 }
 
@@ -390,7 +391,8 @@ TEST(RegionResize, TheRingStaysInTheDestinationRectangle) {
   const TestImage<uint8_t> src({4, 1}, 1), dst({1030, 1}, 1);
   Fill<uint8_t>(src, 1);
   Fill<uint8_t>(dst, 77);
-  ASSERT_EQ(Resize(src, Whole(src.size()), dst, {1024, 0, 6, 1}, {1, 1, 1024 + 1e-10}, InterpolationCode(Nearest, BlendOverZero)),
+  ASSERT_EQ(Resize(src, Whole(src.size()), dst, {1024, 0, 6, 1}, {1, 1, 1024 + 1e-10},
+                   InterpolationCode(Nearest, BlendOverZero)),
             Status::Ok);
   EXPECT_EQ(dst.get(1023, 0), 77);
   EXPECT_EQ(dst.get(1024, 0), 1);

@@ -19,8 +19,8 @@ using enum InterpolationKind;
 using enum WarpLayout;
 using Bytes = WarpImage<uint8_t>;
 
-constexpr int32_t kNearest = WarpInterpolation(Nearest), kLinear = WarpInterpolation(Linear);
-constexpr int32_t Smooth(InterpolationKind kind) { return WarpInterpolation(kind, WarpEdgeMode::SmoothEdges); }
+constexpr int32_t kNearest = InterpolationCode(Nearest), kLinear = InterpolationCode(Linear);
+constexpr int32_t Smooth(InterpolationKind kind) { return InterpolationCode(kind, WarpEdgeMode::SmoothEdges); }
 constexpr WarpAffineCoeffs kIdentity{1, 0, 0, 0, 1, 0};
 
 WarpQuad Square(double first, double last) { return {{{first, first}, {last, first}, {last, last}, {first, last}}}; }
@@ -202,7 +202,7 @@ TEST(Warp, ReproducesPolynomialsUpToTheBorders) {
           const double dx = x - c.c02, dy = y - c.c12, u = (2 * dx + 1.5 * dy) / 6.25, v = (2 * dy - 1.5 * dx) / 6.25;
           return Covers(srcRect, u, v) ? value(u, v, channel) : dst.get(x, y, channel);
         });
-        Call call(src, actual, WarpInterpolation(kind));
+        Call call(src, actual, InterpolationCode(kind));
         call.srcRect = srcRect;
         ASSERT_EQ(call.Any(warp, c), Status::Ok);
         actual.expectSameAs(expected, 2e-4);
@@ -257,7 +257,7 @@ TEST(Warp, OperationsHaveTheirFormats) {
 TEST(Warp, SmallSourcesGetASimplerInterpolation) {
   const auto warped = [](ImageSize size, InterpolationKind kind) {
     const Bytes src(size, C1, 1), dst({16, 16}, C1, 2);
-    EXPECT_EQ(Call(src, dst, WarpInterpolation(kind)).QuadToQuad(Square(0, 5), Square(0, 15)), Status::Ok);
+    EXPECT_EQ(Call(src, dst, InterpolationCode(kind)).QuadToQuad(Square(0, 5), Square(0, 15)), Status::Ok);
     return std::vector(static_cast<uint8_t*>(dst.data()), static_cast<uint8_t*>(dst.data()) + 256);
   };
   EXPECT_EQ(warped({1, 6}, CubicLagrange), warped({1, 6}, Nearest));
