@@ -1,3 +1,5 @@
+// An image is copied run by run, from its first sample to its last. Rows that follow each other without a gap in both
+// images are one run.
 #include "core/copy.h"
 
 #include "core/copy_row.h"
@@ -6,15 +8,14 @@
 namespace vorlinde::LEVEL {
 namespace {
 
-// `samples` elements for each pixel are copied one after another.
 template <class Element>
-Status CopyImage(const Element* src, int32_t srcStep, Element* dst, int32_t dstStep, ImageSize size, int samples) {
+Status CopyImage(const Element* src, int32_t srcStep, Element* dst, int32_t dstStep, ImageSize size, PixelType type) {
   if (AnyNull(src, dst)) return Status::NullPointer;
   if (size.IsEmpty()) return Status::BadSize;
-  const int64_t rowBytes = int64_t{size.width} * samples * sizeof(Element);
+  const int64_t rowBytes = RowSamples(type, size.width) * sizeof(Element);
   const RowRuns runs = JoinRows(size, RowStep{srcStep, rowBytes}, RowStep{dstStep, rowBytes});
   for (int64_t y = 0; y < runs.count; ++y) {
-    CopyForward(Rows{src, srcStep}[y], Rows{dst, dstStep}[y], runs.length * samples);
+    CopyForward(Rows{src, srcStep}[y], Rows{dst, dstStep}[y], RowSamples(type, runs.length));
   }
   return Status::Ok;
 }
@@ -22,16 +23,16 @@ Status CopyImage(const Element* src, int32_t srcStep, Element* dst, int32_t dstS
 }  // namespace
 
 Status CopyImage_U8C1(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size) {
-  return CopyImage(src, srcStep, dst, dstStep, size, 1);
+  return CopyImage(src, srcStep, dst, dstStep, size, PixelType::C1);
 }
 Status CopyImage_U8C4(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size) {
-  return CopyImage(src, srcStep, dst, dstStep, size, 4);
+  return CopyImage(src, srcStep, dst, dstStep, size, PixelType::C4);
 }
 Status CopyImage_F32C1(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize size) {
-  return CopyImage(src, srcStep, dst, dstStep, size, 1);
+  return CopyImage(src, srcStep, dst, dstStep, size, PixelType::C1);
 }
 Status CopyImage_F32C4(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize size) {
-  return CopyImage(src, srcStep, dst, dstStep, size, 4);
+  return CopyImage(src, srcStep, dst, dstStep, size, PixelType::C4);
 }
 
 void CopyRow_U8C4x(const uint8_t* src, uint8_t* dst, int64_t samples) { CopyThreeSamples(src, 4, dst, 4, samples / 4); }

@@ -10,6 +10,7 @@ namespace vorlinde {
 
 // Each sample meets the constant of its channel. Type C4x has three constants; the fourth samples of the source are
 // ignored, those of the destination never written, and the memory may end with the third sample of the last pixel.
+// An infinite factor may raise the invalid-operation exception although no sample is 0.
 // Steps may have either sign and are not checked.
 // Checks: null pointers, size.
 VORLINDE_EACH_LEVEL(

@@ -1,3 +1,5 @@
+// Every resize becomes one request, which is checked and planned by code that all levels share. The plan then goes to
+// this level's kernel for the interpolation.
 #include "resize/resize.h"
 
 #include "resize/area.h"

@@ -1,3 +1,4 @@
+// All that a level adds to a warp is its row kernel: checks, geometry and the walk over the rows are compiled once.
 #include "warp/warp.h"
 
 #include "warp/plan.h"

@@ -298,6 +298,15 @@ TEST(Threshold, KernelsReplaceWhatLiesBeyond) {
   TestThresholdKernelsOf<float>();
 }
 
+TEST(Threshold, LeavesTheFourthFloatToOtherThreads) {
+  constexpr auto replace = VORLINDE_DISPATCHED(ThresholdValueKernel<float, C4x>);
+  const float ones[] = {1, 1, 1};
+  const TestImage<float> src({5, 1}, 4), dst(src);
+  ExpectSampleUntouched(dst, 3, [&] {
+    replace(src.data(), src.step(), dst.data(), dst.step(), dst.size(), ones, ones, ThresholdSide::Below);
+  });
+}
+
 TEST(Threshold, PrimitivesWorkInPlace) {
   const float zero[4] = {}, nan[4] = {kNaN, kNaN, kNaN, kNaN}, ones[4] = {1, 1, 1, 1};
   const float start[8] = {-1, -0.0f, kNaN, 2, 0, -kInfinity, 0.5f, kInfinity};
