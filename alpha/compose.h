@@ -52,7 +52,7 @@ VORLINDE_EACH_LEVEL(
     // The others never touch a row that the kind has no use for, so it may be null: In and Out take nothing from B.
     void ComposeConstantRow_U8(const uint8_t* a, uint8_t alphaA, const uint8_t* b, uint8_t alphaB, uint8_t* dst,
                                int64_t samples, AlphaCompositionOp op);
-    // Leaves the fourth sample of each pixel as it is.
+    // The fourth samples of the destination are written back with their own value.
     void ComposeConstantRow_U8C4x(const uint8_t* a, uint8_t alphaA, const uint8_t* b, uint8_t alphaB, uint8_t* dst,
                                   int64_t pixels, AlphaCompositionOp op);
     // One colour of images that keep each channel and the alpha in planes of their own.

@@ -30,6 +30,18 @@ Status ComposeRows(const uint8_t* a, int32_t aStep, const uint8_t* b, int32_t bS
   return Status::Ok;
 }
 
+template <Fourth kFourth>
+void ComposeConstantRow(const uint8_t* a, uint8_t alphaA, const uint8_t* b, uint8_t alphaB, uint8_t* dst,
+                        int64_t samples, AlphaCompositionOp op) {
+  WithKind(op, [=]<AlphaCompositionOp kOp>() {
+    const auto compose = [wideA = AllBytes(alphaA), wideB = AllBytes(alphaB)](uint8_t* out, const uint8_t* samplesOfA,
+                                                                              const uint8_t* samplesOfB) {
+      StoreBytes(out, Compose<kOp>({LoadBytes(samplesOfA), wideA}, {LoadBytes(samplesOfB), wideB}));
+    };
+    MapRow<16, kFourth>(samples, compose, dst, a, NeedsB(kOp) ? b : a);
+  });
+}
+
 }  // namespace
 
 Status AlphaCompose_U8C4(const uint8_t* a, int32_t aStep, const uint8_t* b, int32_t bStep, uint8_t* dst,
@@ -63,26 +75,12 @@ void ComposeRow_U8C4(const uint8_t* a, const uint8_t* b, uint8_t* dst, int64_t p
 
 void ComposeConstantRow_U8(const uint8_t* a, uint8_t alphaA, const uint8_t* b, uint8_t alphaB, uint8_t* dst,
                            int64_t samples, AlphaCompositionOp op) {
-  WithKind(op, [=]<AlphaCompositionOp kOp>() {
-    const auto compose = [wideA = AllBytes(alphaA), wideB = AllBytes(alphaB)](uint8_t* out, const uint8_t* samplesOfA,
-                                                                              const uint8_t* samplesOfB) {
-      StoreBytes(out, Compose<kOp>({LoadBytes(samplesOfA), wideA}, {LoadBytes(samplesOfB), wideB}));
-    };
-    MapRow<16>(samples, compose, dst, a, NeedsB(kOp) ? b : a);
-  });
+  ComposeConstantRow<Fourth::Computed>(a, alphaA, b, alphaB, dst, samples, op);
 }
 
 void ComposeConstantRow_U8C4x(const uint8_t* a, uint8_t alphaA, const uint8_t* b, uint8_t alphaB, uint8_t* dst,
                               int64_t pixels, AlphaCompositionOp op) {
-  WithKind(op, [=]<AlphaCompositionOp kOp>() {
-    const auto compose = [wideA = AllBytes(alphaA), wideB = AllBytes(alphaB)](
-                             uint8_t* out, const uint8_t* pixelsOfA, const uint8_t* pixelsOfB, const uint8_t* old) {
-      const __m128i colors = Compose<kOp>({LoadBytes(pixelsOfA), wideA}, {LoadBytes(pixelsOfB), wideB});
-      StoreBytes(out, Select(AlphaMask(), LoadBytes(old), colors));
-    };
-    // The row ends with its last third sample: what follows need not belong to any of the images.
-    MapRow<16>(pixels * 4 - 1, compose, dst, a, NeedsB(kOp) ? b : a, dst);
-  });
+  ComposeConstantRow<Fourth::Rewritten>(a, alphaA, b, alphaB, dst, RowSamples(PixelType::C4x, pixels), op);
 }
 
 void ComposeColorPlaneRow_U8(const uint8_t* a, const uint8_t* alphaA, const uint8_t* b, const uint8_t* alphaB,

@@ -1,3 +1,5 @@
+// Every sample is multiplied by something and divided by 255. An alpha that is to stay is multiplied by 255, so pixels
+// need no taking apart.
 #include "alpha/premultiply.h"
 
 #include "alpha/blend.h"

@@ -17,7 +17,8 @@ struct ColorMatrixPlaneOffsets {
   int64_t dst[2];
 };
 
-// The fourth sample of a pixel is neither read nor written. The images may be one and the same.
+// The fourth samples of the source are ignored, those of the destination never written. The images may be one and the
+// same.
 // Checks: null pointers, size, steps (they must be positive).
 VORLINDE_EACH_LEVEL(
     Status ColorMatrix_F32C4x(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize size,
@@ -29,8 +30,8 @@ VORLINDE_EACH_LEVEL(
 
     // Row kernels for float, uint8_t, uint16_t and int16_t samples; they check nothing. Integers are rounded the way
     // the calling thread rounds.
-    // Pixels of kSamples samples, 3 or 4.
-    template <int kSamples, class Sample>
+    // Pixels of type C3 or C4x.
+    template <PixelType kType, class Sample>
     void ColorMatrixRow(const Sample* src, Sample* dst, int64_t pixels, const ColorMatrix3x4& matrix);
     template <class Sample>
     void ColorMatrixPlanarRow(const Sample* src, Sample* dst, const ColorMatrixPlaneOffsets& offsets, int64_t pixels,

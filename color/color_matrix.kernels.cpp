@@ -2,21 +2,27 @@
 // Bytes are faster four pixels at a time, with a vector for each sample.
 #include "color/color_matrix.h"
 
-#include <limits>
 #include <type_traits>
 
 #include "color/mix.h"
 #include "color/pixels.h"
 #include "core/fp_control.h"
-#include "core/simd.h"
+#include "core/samples.h"
 
 namespace vorlinde::LEVEL {
 namespace {
 
+// The spare lane repeats the last row: a weight of 0 there would make an invalid operation of an infinite sample.
 struct ColorMatrixColumns {
   __m128 of[4];
   explicit ColorMatrixColumns(const ColorMatrix3x4& matrix) {
-    for (int k = 0; k < 4; ++k) of[k] = _mm_setr_ps(matrix.rows[0][k], matrix.rows[1][k], matrix.rows[2][k], 0);
+    const auto& rows = matrix.rows;
+    for (int k = 0; k < 4; ++k) of[k] = _mm_setr_ps(rows[0][k], rows[1][k], rows[2][k], rows[2][k]);
+  }
+
+  template <class Sample>
+  __m128 Times(const Sample* s0, const Sample* s1, const Sample* s2) const {
+    return AsWritten(Mix(of, _mm_set1_ps(Load(s0)), _mm_set1_ps(Load(s1)), _mm_set1_ps(Load(s2))));
   }
 };
 
@@ -25,42 +31,15 @@ T* Advance(T* address, int64_t bytes) {
   return Rows{address, bytes}[1];
 }
 
-// Limits samples to the range of their type and rounds them. What is not a number becomes 0.
-template <class Sample>
-__m128i ToIntegers(__m128 samples) {
-  using Limits = std::numeric_limits<Sample>;
-  if constexpr (Limits::min() < 0) samples = _mm_and_ps(samples, _mm_cmpord_ps(samples, samples));
-  // In bytes, the float next above one half counts as a half: what it has more is lost when a half is added.
-  if constexpr (sizeof(Sample) == 1) samples = samples + 0.5f - 0.5f;
-  return _mm_cvtps_epi32(_mm_min_ps(_mm_max_ps(samples, _mm_set1_ps(Limits::min())), _mm_set1_ps(Limits::max())));
-}
+// In bytes, the float next above one half counts as a half: what it has more is lost when a half is added.
+__m128 WithHalfAddedAndTaken(__m128 samples) { return samples + 0.5f - 0.5f; }
 
+// Stores three samples. As an integer, what is not a number becomes 0.
 template <class Sample>
-void StoreSamples(Sample* dst, const int64_t planes[2], __m128 samples) {
-  if constexpr (std::is_same_v<Sample, float>) {
-    Store(dst, _mm_cvtss_f32(samples));
-    Store(Advance(dst, planes[0]), _mm_cvtss_f32(_mm_shuffle_ps(samples, samples, 1)));
-    Store(Advance(dst, planes[1]), _mm_cvtss_f32(_mm_movehl_ps(samples, samples)));
-  } else {
-    const __m128i integers = ToIntegers<Sample>(samples);
-    Store(dst, static_cast<Sample>(_mm_cvtsi128_si32(integers)));
-    Store(Advance(dst, planes[0]), static_cast<Sample>(_mm_extract_epi16(integers, 2)));
-    Store(Advance(dst, planes[1]), static_cast<Sample>(_mm_extract_epi16(integers, 4)));
-  }
-}
-
-// Pixels are kSamples samples apart.
-template <int kSamples, class Sample>
-inline void MixRow(const Sample* src, Sample* dst, ColorMatrixPlaneOffsets offsets, int64_t pixels,
-                   const ColorMatrixColumns& columns) {
-  const auto sample = [](const Sample* address) { return _mm_set1_ps(static_cast<float>(Load(address))); };
-#pragma GCC unroll 4
-  for (int64_t i = 0; i < pixels * kSamples; i += kSamples) {
-    const __m128 s0 = sample(src + i);
-    const __m128 s1 = sample(Advance(src + i, offsets.src[0]));
-    const __m128 s2 = sample(Advance(src + i, offsets.src[1]));
-    StoreSamples(dst + i, offsets.dst, Mix(columns.of, s0, s1, s2));
-  }
+void StoreMixed(Sample* dst, __m128 samples) {
+  if constexpr (std::is_same_v<Sample, int16_t>) samples = _mm_and_ps(samples, _mm_cmpord_ps(samples, samples));
+  if constexpr (std::is_same_v<Sample, uint8_t>) samples = WithHalfAddedAndTaken(samples);
+  StoreRounded<Rounding::NearestEven>(dst, FloatLanes<3>{samples});
 }
 
 struct MixBytes {
@@ -74,29 +53,41 @@ struct MixBytes {
   __m128i operator()(__m128i pixels) const {
     const __m128 s0 = _mm_cvtepi32_ps(GetSample<0>(pixels)), s1 = _mm_cvtepi32_ps(GetSample<1>(pixels)),
                  s2 = _mm_cvtepi32_ps(GetSample<2>(pixels));
-    const auto mix = [=](const __m128(&row)[4]) { return ToIntegers<uint8_t>(Mix(row, s0, s1, s2)); };
+    const auto mix = [=](const __m128(&row)[4]) {
+      const __m128 mixed = WithHalfAddedAndTaken(Mix(row, s0, s1, s2));
+      return _mm_cvtps_epi32(Min(Max(mixed, _mm_setzero_ps()), _mm_set1_ps(255)));
+    };
     return JoinSamples(mix(rows[0]), mix(rows[1]), mix(rows[2]));
   }
 };
 
 }  // namespace
 
-template <int kSamples, class Sample>
+template <PixelType kType, class Sample>
 void ColorMatrixRow(const Sample* src, Sample* dst, int64_t pixels, const ColorMatrix3x4& matrix) {
   if constexpr (std::is_same_v<Sample, uint8_t>) {
-    using Pixels = Pixel<kSamples>;
-    MapPixels(reinterpret_cast<const Pixels*>(src), reinterpret_cast<Pixels*>(dst), pixels, MixBytes(matrix));
+    MapPixels<kType>(src, dst, pixels, MixBytes(matrix));
   } else {
-    constexpr int64_t kBytes = sizeof(Sample);
-    constexpr ColorMatrixPlaneOffsets kOffsets{{kBytes, 2 * kBytes}, {kBytes, 2 * kBytes}};
-    MixRow<kSamples>(src, dst, kOffsets, pixels, ColorMatrixColumns(matrix));
+    const ColorMatrixColumns columns(matrix);
+    constexpr int kSamples = SamplesOf(kType);
+#pragma GCC unroll 4
+    for (int64_t i = 0; i < pixels * kSamples; i += kSamples) {
+      StoreMixed(dst + i, columns.Times(src + i, src + i + 1, src + i + 2));
+    }
   }
 }
 
 template <class Sample>
 void ColorMatrixPlanarRow(const Sample* src, Sample* dst, const ColorMatrixPlaneOffsets& offsets, int64_t pixels,
                           const ColorMatrix3x4& matrix) {
-  MixRow<1>(src, dst, offsets, pixels, ColorMatrixColumns(matrix));
+  const ColorMatrixColumns columns(matrix);
+  const Sample *src1 = Advance(src, offsets.src[0]), *src2 = Advance(src, offsets.src[1]);
+  Sample* const planes[3] = {dst, Advance(dst, offsets.dst[0]), Advance(dst, offsets.dst[1])};
+  for (int64_t x = 0; x < pixels; ++x) {
+    Sample mixed[3];
+    StoreMixed(mixed, columns.Times(src + x, src1 + x, src2 + x));
+    for (int c = 0; c < 3; ++c) Store(planes[c] + x, mixed[c]);
+  }
 }
 
 namespace {
@@ -108,7 +99,7 @@ Status ColorMatrixImage(const Sample* src, int32_t srcStep, Sample* dst, int32_t
   if (size.IsEmpty()) return Status::BadSize;
   if (srcStep <= 0 || dstStep <= 0) return Status::BadStep;
   for (int64_t y = 0; y < size.height; ++y) {
-    ColorMatrixRow<4>(Rows{src, srcStep}[y], Rows{dst, dstStep}[y], size.width, *matrix);
+    ColorMatrixRow<PixelType::C4x>(Rows{src, srcStep}[y], Rows{dst, dstStep}[y], size.width, *matrix);
   }
   return Status::Ok;
 }
@@ -128,10 +119,10 @@ Status ColorMatrix_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, int3
   return ColorMatrixImage(src, srcStep, dst, dstStep, size, matrix);
 }
 
-#define VORLINDE_COLOR_MATRIX_ROWS(Sample)                                                            \
-  template void ColorMatrixRow<3>(const Sample*, Sample*, int64_t, const ColorMatrix3x4&);            \
-  template void ColorMatrixRow<4>(const Sample*, Sample*, int64_t, const ColorMatrix3x4&);            \
-  template void ColorMatrixPlanarRow(const Sample*, Sample*, const ColorMatrixPlaneOffsets&, int64_t, \
+#define VORLINDE_COLOR_MATRIX_ROWS(Sample)                                                              \
+  template void ColorMatrixRow<PixelType::C3>(const Sample*, Sample*, int64_t, const ColorMatrix3x4&);  \
+  template void ColorMatrixRow<PixelType::C4x>(const Sample*, Sample*, int64_t, const ColorMatrix3x4&); \
+  template void ColorMatrixPlanarRow(const Sample*, Sample*, const ColorMatrixPlaneOffsets&, int64_t,   \
                                      const ColorMatrix3x4&);
 VORLINDE_COLOR_MATRIX_ROWS(float)
 VORLINDE_COLOR_MATRIX_ROWS(uint8_t)

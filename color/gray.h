@@ -15,7 +15,11 @@ VORLINDE_EACH_LEVEL(
     Status RgbToGrayWeighted_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
                                    const float* weights);
     Status RgbToGrayWeighted_F32C4x(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize size,
-                                    const float* weights);)
+                                    const float* weights);
+
+    // The kernel behind both images of bytes, for pixels of type C3 and C4x; it checks nothing.
+    template <PixelType kType> void RgbToGrayImage_U8(const uint8_t* src, int32_t srcStep, uint8_t* dst,
+                                                      int32_t dstStep, ImageSize size, const float* weights);)
 VORLINDE_DISPATCH(RgbToGray_U8C3);
 VORLINDE_DISPATCH(RgbToGrayWeighted_U8C4x);
 VORLINDE_DISPATCH(RgbToGrayWeighted_F32C4x);

@@ -35,12 +35,22 @@ struct WeighedSum {
   }
 };
 
-template <int kPixelBytes>
+template <PixelType kType>
 Status ToGray(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
               const float* weights) {
-  using Pixels = Pixel<kPixelBytes>;
   if (AnyNull(src, dst)) return Status::NullPointer;
   if (size.IsEmpty()) return Status::BadSize;
+  RgbToGrayImage_U8<kType>(src, srcStep, dst, dstStep, size, weights);
+  return Status::Ok;
+}
+
+}  // namespace
+
+template <PixelType kType>
+void RgbToGrayImage_U8(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
+                       const float* weights) {
+  using Pixels = Pixel<SamplesOf(kType)>;
+  if (size.IsEmpty()) return;
   if (weights == nullptr) weights = kDefaultWeights;
   const int16_t w0 = ToFixedPoint(weights[0]), w1 = ToFixedPoint(weights[1]), w2 = ToFixedPoint(weights[2]);
   const WeighedSum sum{_mm_set1_epi32(w2 << 16 | w0), _mm_set1_epi32(w1)};
@@ -61,17 +71,16 @@ Status ToGray(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep
     toGray(grays, pixels);
     out[last] = grays[0];
   }
-  return Status::Ok;
 }
-
-}  // namespace
+template void RgbToGrayImage_U8<PixelType::C3>(const uint8_t*, int32_t, uint8_t*, int32_t, ImageSize, const float*);
+template void RgbToGrayImage_U8<PixelType::C4x>(const uint8_t*, int32_t, uint8_t*, int32_t, ImageSize, const float*);
 
 Status RgbToGray_U8C3(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size) {
-  return ToGray<3>(src, srcStep, dst, dstStep, size, nullptr);
+  return ToGray<PixelType::C3>(src, srcStep, dst, dstStep, size, nullptr);
 }
 Status RgbToGrayWeighted_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
                                const float* weights) {
-  return ToGray<4>(src, srcStep, dst, dstStep, size, weights);
+  return ToGray<PixelType::C4x>(src, srcStep, dst, dstStep, size, weights);
 }
 
 Status RgbToGrayWeighted_F32C4x(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize size,

@@ -6,16 +6,16 @@
 
 namespace vorlinde {
 
-// Samples 0 to 2 hold R,G,B on one side and H,S,V on the other; fourth samples are neither read nor written. The images
-// may be one and the same. Steps may have either sign and are not checked.
+// Samples 0 to 2 hold R,G,B on one side and H,S,V on the other. The fourth samples of the source are ignored, those
+// of the destination never written. The images may be one and the same. Steps may have either sign and are not checked.
 VORLINDE_EACH_LEVEL(
     // Checks: null pointers, size.
     Status RgbToHsv_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
     Status HsvToRgb_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
 
-    // Row kernels for pixels of 3 and of 4 bytes; they check nothing.
-    template <int kPixelBytes> void RgbToHsvRow(const uint8_t* src, uint8_t* dst, int64_t pixels);
-    template <int kPixelBytes> void HsvToRgbRow(const uint8_t* src, uint8_t* dst, int64_t pixels);)
+    // Row kernels for pixels of type C3 and C4x; they check nothing.
+    template <PixelType kType> void RgbToHsvRow(const uint8_t* src, uint8_t* dst, int64_t pixels);
+    template <PixelType kType> void HsvToRgbRow(const uint8_t* src, uint8_t* dst, int64_t pixels);)
 VORLINDE_DISPATCH(RgbToHsv_U8C4x);
 VORLINDE_DISPATCH(HsvToRgb_U8C4x);
 

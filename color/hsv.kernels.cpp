@@ -51,20 +51,18 @@ struct HsvToRgb {
 
 }  // namespace
 
-template <int kPixelBytes>
+template <PixelType kType>
 void RgbToHsvRow(const uint8_t* src, uint8_t* dst, int64_t pixels) {
-  using Pixels = Pixel<kPixelBytes>;
-  MapPixels(reinterpret_cast<const Pixels*>(src), reinterpret_cast<Pixels*>(dst), pixels, RgbToHsv());
+  MapPixels<kType>(src, dst, pixels, RgbToHsv());
 }
-template <int kPixelBytes>
+template <PixelType kType>
 void HsvToRgbRow(const uint8_t* src, uint8_t* dst, int64_t pixels) {
-  using Pixels = Pixel<kPixelBytes>;
-  MapPixels(reinterpret_cast<const Pixels*>(src), reinterpret_cast<Pixels*>(dst), pixels, HsvToRgb());
+  MapPixels<kType>(src, dst, pixels, HsvToRgb());
 }
-template void RgbToHsvRow<3>(const uint8_t*, uint8_t*, int64_t);
-template void RgbToHsvRow<4>(const uint8_t*, uint8_t*, int64_t);
-template void HsvToRgbRow<3>(const uint8_t*, uint8_t*, int64_t);
-template void HsvToRgbRow<4>(const uint8_t*, uint8_t*, int64_t);
+template void RgbToHsvRow<PixelType::C3>(const uint8_t*, uint8_t*, int64_t);
+template void RgbToHsvRow<PixelType::C4x>(const uint8_t*, uint8_t*, int64_t);
+template void HsvToRgbRow<PixelType::C3>(const uint8_t*, uint8_t*, int64_t);
+template void HsvToRgbRow<PixelType::C4x>(const uint8_t*, uint8_t*, int64_t);
 
 Status RgbToHsv_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size) {
   return MapImage_U8C4x(src, srcStep, dst, dstStep, size, RgbToHsv());

@@ -1,5 +1,5 @@
 // Pixels of three and four bytes as kernels see them: four pixels of four bytes in a vector. What a kernel puts into
-// the fourth byte of a pixel is ignored.
+// the fourth byte of a pixel of type C3 or C4x is ignored.
 #pragma once
 
 #ifndef CPU_LEVEL
@@ -10,6 +10,7 @@
 
 #include "core/image.h"
 #include "core/map_row.h"
+#include "core/samples.h"
 #include "core/simd.h"
 #include "core/status.h"
 
@@ -24,8 +25,7 @@ inline __m128i LoadFourPixels(const Pixel<4>* pixels) { return LoadBytes(pixels)
 inline void StoreFourPixels(Pixel<4>* pixels, __m128i v) { StoreBytes(pixels, v); }
 
 inline __m128i LoadFourPixels(const Pixel<3>* pixels) {
-  const __m128i last = _mm_cvtsi32_si128(Load(reinterpret_cast<const int32_t*>(pixels->bytes + 8)));
-  const __m128i v = _mm_unpacklo_epi64(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(pixels)), last);
+  const __m128i v = LoadFirstBytes<12>(pixels);
 #if CPU_LEVEL >= 2
   return _mm_shuffle_epi8(v, _mm_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1));
 #else
@@ -43,8 +43,7 @@ inline void StoreFourPixels(Pixel<3>* pixels, __m128i v) {
                                      _mm_and_si128(_mm_srli_epi64(v, 8), _mm_set1_epi64x(0xFFFFFFll << 24)));
   const __m128i packed = _mm_or_si128(_mm_move_epi64(pairs), _mm_slli_si128(_mm_srli_si128(pairs, 8), 6));
 #endif
-  _mm_storel_epi64(reinterpret_cast<__m128i*>(pixels), packed);
-  Store(reinterpret_cast<int32_t*>(pixels->bytes + 8), _mm_cvtsi128_si32(_mm_srli_si128(packed, 8)));
+  StoreFirstBytes<12>(pixels, packed);
 }
 
 // Sample 0, 1 or 2 of every pixel in 32-bit lanes.
@@ -58,19 +57,14 @@ inline __m128i JoinSamples(__m128i s0, __m128i s1, __m128i s2) {
   return _mm_or_si128(_mm_or_si128(s0, _mm_slli_epi32(s1, 8)), _mm_slli_epi32(s2, 16));
 }
 
-// Rows of pixels through an operation on four of them. Both rows may be the same.
-template <class Operation>
-inline void MapPixels(const Pixel<3>* src, Pixel<3>* dst, int64_t pixels, Operation operation) {
-  const auto map = [=](Pixel<3>* out, const Pixel<3>* in) { StoreFourPixels(out, operation(LoadFourPixels(in))); };
-  MapRow<4>(pixels, map, dst, src);
-}
-// The destination keeps its fourth bytes. The one of the last pixel need not belong to either image.
-template <class Operation>
-inline void MapPixels(const Pixel<4>* src, Pixel<4>* dst, int64_t pixels, Operation operation) {
-  const auto map = [=](uint8_t* out, const uint8_t* in, const uint8_t* old) {
-    StoreBytes(out, Select(_mm_set1_epi32(0xFF << 24), LoadBytes(old), operation(LoadBytes(in))));
+// Rows of type C3 or C4x through an operation on four pixels. Both rows may be the same.
+template <PixelType kType, class Operation>
+inline void MapPixels(const uint8_t* src, uint8_t* dst, int64_t pixels, Operation operation) {
+  using Pixels = Pixel<SamplesOf(kType)>;
+  const auto map = [=](uint8_t* out, const uint8_t* in) {
+    StoreFourPixels(reinterpret_cast<Pixels*>(out), operation(LoadFourPixels(reinterpret_cast<const Pixels*>(in))));
   };
-  MapRow<16>(pixels * 4 - 1, map, dst->bytes, src->bytes, dst->bytes);
+  MapRow<4 * SamplesOf(kType), FourthOf(kType)>(RowSamples(kType, pixels), map, dst, src);
 }
 
 template <class Operation>
@@ -78,9 +72,9 @@ inline Status MapImage_U8C4x(const uint8_t* src, int32_t srcStep, uint8_t* dst, 
                              Operation operation) {
   if (AnyNull(src, dst)) return Status::NullPointer;
   if (size.IsEmpty()) return Status::BadSize;
-  const Rows in{reinterpret_cast<const Pixel<4>*>(src), srcStep};
-  const Rows out{reinterpret_cast<Pixel<4>*>(dst), dstStep};
-  for (int64_t y = 0; y < size.height; ++y) MapPixels(in[y], out[y], size.width, operation);
+  for (int64_t y = 0; y < size.height; ++y) {
+    MapPixels<PixelType::C4x>(Rows{src, srcStep}[y], Rows{dst, dstStep}[y], size.width, operation);
+  }
   return Status::Ok;
 }
 

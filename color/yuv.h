@@ -6,7 +6,8 @@
 
 namespace vorlinde {
 
-// Samples 0 to 2 hold R,G,B on one side and Y,U,V or Y,Cb,Cr on the other; fourth samples are neither read nor written.
+// Samples 0 to 2 hold R,G,B on one side and Y,U,V or Y,Cb,Cr on the other. The fourth samples of the source are
+// ignored, those of the destination never written. The images may be one and the same.
 // Steps may have either sign and are not checked.
 // Checks: null pointers, size.
 VORLINDE_EACH_LEVEL(

@@ -1,3 +1,5 @@
+// One channel moves sample by sample, so that the other three are never written. A new order of all four is a shuffle
+// of bytes, which the levels without that instruction build from shifts.
 #include "core/channels.h"
 
 #include <array>

@@ -1,8 +1,7 @@
 #include "core/copy.h"
 
 #include "core/copy_row.h"
-#include "core/map_row.h"
-#include "core/simd.h"
+#include "core/samples.h"
 
 namespace vorlinde::LEVEL {
 namespace {
@@ -20,17 +19,6 @@ Status CopyImage(const Element* src, int32_t srcStep, Element* dst, int32_t dstS
   return Status::Ok;
 }
 
-template <class Sample>
-void CopyThreeOfFour(const Sample* src, Sample* dst, int64_t pixels) {
-  constexpr int kBlock = 16 / sizeof(Sample);
-  const __m128i fourth = sizeof(Sample) == 1 ? _mm_set1_epi32(0xFF << 24) : _mm_set1_epi64x(int64_t{0xFFFF} << 48);
-  const auto copy = [fourth](Sample* out, const Sample* in, const Sample* old) {
-    StoreBytes(out, Select(fourth, LoadBytes(old), LoadBytes(in)));
-  };
-  // The row ends with its last third sample: what follows need not belong to either image.
-  MapRow<kBlock>(pixels * 4 - 1, copy, dst, src, dst);
-}
-
 }  // namespace
 
 Status CopyImage_U8C1(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size) {
@@ -46,7 +34,10 @@ Status CopyImage_F32C4(const float* src, int32_t srcStep, float* dst, int32_t ds
   return CopyImage(src, srcStep, dst, dstStep, size, 4);
 }
 
-void CopyRow_U8C4x(const uint8_t* src, uint8_t* dst, int64_t pixels) { CopyThreeOfFour(src, dst, pixels); }
-void CopyRow_U16C4x(const uint16_t* src, uint16_t* dst, int64_t pixels) { CopyThreeOfFour(src, dst, pixels); }
+void CopyRow_U8C4x(const uint8_t* src, uint8_t* dst, int64_t samples) { CopyThreeSamples(src, 4, dst, 4, samples / 4); }
+void CopyRow_U16C4x(const uint16_t* src, uint16_t* dst, int64_t samples) {
+  CopyThreeSamples(src, 4, dst, 4, samples / 4);
+}
+void CopyRow_F32C4x(const float* src, float* dst, int64_t samples) { CopyThreeSamples(src, 4, dst, 4, samples / 4); }
 
 }  // namespace vorlinde::LEVEL

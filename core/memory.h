@@ -38,6 +38,12 @@ AlignedBuffer<T> MakeBuffer(int64_t count) {
   return AlignedBuffer<T>(count > 0 && count <= kMost ? static_cast<T*>(AlignedAlloc(count * sizeof(T))) : nullptr);
 }
 
+// The first address from `address` on that is a multiple of kAlignment, a power of two.
+template <int kAlignment>
+inline uint8_t* AlignedUp(uint8_t* address) {
+  return address + (-reinterpret_cast<uintptr_t>(address) & (kAlignment - 1));
+}
+
 // An image whose rows all start 32-byte aligned; the distance between them goes to `step`. Null if there is no memory
 // for it; `step` is 0 if the size is empty. FreeImage releases it.
 template <int kPixelBytes>

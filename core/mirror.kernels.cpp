@@ -1,3 +1,5 @@
+// Rows are exchanged as they are, or reversed: a vector from one end, with its pixels turned round, goes to the other
+// end. In place, both ends are read before either is written.
 #include "core/mirror.h"
 
 #include <cstring>

@@ -271,7 +271,9 @@ inline void CopyThreeSamples(const Sample* src, int srcPixelStep, Sample* dst, i
 template <Fourth kFourth, int kCount, class Sample>
 inline void StoreKeepingFourth(Sample* dst, const Sample* results) {
   if constexpr (kFourth == Fourth::Untouched) {
-    CopyThreeSamples(results, 4, dst, 4, kCount / 4);
+    // Left to themselves, compilers keep this loop, at nearly twice the time.
+#pragma GCC unroll 8
+    for (int i = 0; i < kCount / 4; ++i) CopyThreeSamples(results + 4 * i, 4, dst + 4 * i, 4, 1);
   } else {
     static_assert(kFourth == Fourth::Rewritten && kCount * sizeof(Sample) % 16 == 0);
     const __m128i fourths = sizeof(Sample) == 1   ? _mm_set1_epi32(-1 << 24)

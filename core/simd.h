@@ -20,6 +20,17 @@ inline __m128 Min(__m128 a, __m128 b) { return _mm_min_ps(a, b); }
 inline __m128 Max(__m128 a, __m128 b) { return _mm_max_ps(a, b); }
 inline __m128 WithSignOf(__m128 v, __m128 magnitude) { return _mm_or_ps(_mm_and_ps(v, _mm_set1_ps(-0.0f)), magnitude); }
 
+// Min and Max of integers, told apart by the type of their lanes.
+typedef uint8_t VectorOfU8 __attribute__((vector_size(16)));
+typedef int16_t VectorOfS16 __attribute__((vector_size(16)));
+typedef uint16_t VectorOfU16 __attribute__((vector_size(16)));
+inline VectorOfU8 Min(VectorOfU8 a, VectorOfU8 b) { return VectorOfU8(_mm_min_epu8(__m128i(a), __m128i(b))); }
+inline VectorOfU8 Max(VectorOfU8 a, VectorOfU8 b) { return VectorOfU8(_mm_max_epu8(__m128i(a), __m128i(b))); }
+inline VectorOfS16 Min(VectorOfS16 a, VectorOfS16 b) { return VectorOfS16(_mm_min_epi16(__m128i(a), __m128i(b))); }
+inline VectorOfS16 Max(VectorOfS16 a, VectorOfS16 b) { return VectorOfS16(_mm_max_epi16(__m128i(a), __m128i(b))); }
+inline VectorOfU16 Min(VectorOfU16 a, VectorOfU16 b) { return a - VectorOfU16(_mm_subs_epu16(__m128i(a), __m128i(b))); }
+inline VectorOfU16 Max(VectorOfU16 a, VectorOfU16 b) { return b + VectorOfU16(_mm_subs_epu16(__m128i(a), __m128i(b))); }
+
 #if CPU_LEVEL >= 4
 using Floats = __m256;
 inline Floats LoadFloats(const float* p) { return _mm256_loadu_ps(p); }
@@ -50,6 +61,14 @@ inline void PrefetchAhead(const Sample* p) {
   for (size_t i = 0; i < kCount * sizeof(Sample); i += kCacheLine) {
     _mm_prefetch(reinterpret_cast<const char*>(p) + kAhead + i, _MM_HINT_T0);
   }
+}
+
+// `v`, with every lane worked out as it is written. Compilers are otherwise free to put anything into lanes that nobody
+// stores, and that may raise a floating-point exception.
+template <class Vector>
+inline Vector AsWritten(Vector v) {
+  __asm__("" : "+x"(v));
+  return v;
 }
 
 // Bits of `a` where `mask` is set, bits of `b` elsewhere.

@@ -12,13 +12,12 @@
 #include <vector>
 
 #include "png.h"
+#include "scene.h"
 #include "vorlinde.h"
 
 using namespace vorlinde;
 
 namespace {
-
-constexpr int kWidth = 960, kHeight = 540, kShore = 360;
 
 // An image and its memory.
 struct Picture {
@@ -37,9 +36,6 @@ struct Picture {
   Picture(const Picture& other) : memory(other.memory), image(other.image) { image.data = memory.data(); }
 };
 
-// A number that moves from 0 to 1 between `from` and `to`.
-double Rise(double from, double to, double x) { return std::clamp((x - from) / (to - from), 0.0, 1.0); }
-
 // Paints a picture from color(x, y, channel), in B, G, R, A and with values from 0 to 1.
 template <class Color>
 Picture Paint(int width, int height, Color color) {
@@ -49,19 +45,6 @@ Picture Paint(int width, int height, Color color) {
     picture.memory[i] = uint8_t(255 * std::clamp(color(pixel % width, pixel / width, int(i % 4)), 0.0, 1.0) + 0.5);
   }
   return picture;
-}
-
-// Hills before an evening sky, and dark water below.
-double Landscape(int x, int y, int channel) {
-  constexpr double kTop[] = {0.45, 0.20, 0.15, 1}, kHorizon[] = {0.35, 0.62, 1.0, 1}, kSun[] = {0.75, 0.95, 1.0, 1},
-                   kFar[] = {0.45, 0.32, 0.40, 1}, kNear[] = {0.16, 0.14, 0.10, 1}, kWater[] = {0.25, 0.15, 0.10, 1};
-  if (y >= kShore) return kWater[channel];
-  double color = std::lerp(kTop[channel], kHorizon[channel], Rise(0, kShore, y));
-  color = std::lerp(kSun[channel], color, Rise(54, 56, std::hypot(x - 660, y - 190)));
-  const double far = 270 + 30 * std::sin(x / 90.0) + 9 * std::sin(x / 31.0);
-  color = std::lerp(color, kFar[channel], Rise(far - 1, far + 1, y));
-  const double near = 325 + 40 * std::sin(x / 170.0 + 2) + 4 * std::sin(x / 23.0);
-  return std::lerp(color, kNear[channel], Rise(near - 1, near + 1, y));
 }
 
 // A ring of glass: white at its edge, and thin blue inside.

@@ -110,7 +110,8 @@ struct IVorlinder2 : IVorlinder {
   static constexpr InterfaceId kId{0x549398AB, 0x7023, 0x40E9, {0xAA, 0xEC, 0x6C, 0xD0, 0xA1, 0xC0, 0x50, 0x06}};
 
   // Convert ArgbF32 images between R, G, B and BT.601 Y, Cb, Cr in the same channels. Chroma has video range around
-  // 128/255; luma runs from 0 to 219/255. The alpha of the destination stays. Source and destination may be one image.
+  // 128/255; luma runs from 0 to 219/255. The alpha of the destination is not written. Source and destination may be
+  // one image.
   virtual bool YCbCrToRgb(const ImageDescriptor* src, const ImageDescriptor* dst) = 0;
   virtual bool RgbToYCbCr(const ImageDescriptor* src, const ImageDescriptor* dst) = 0;
   // Turns an image of any format upside down. An image without data is flipped already: true.

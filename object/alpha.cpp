@@ -41,7 +41,9 @@ template <int kAlpha>
 bool UnpremultiplyFloats(const ImageView& src, const ImageView& dst) {
   const auto unpremultiply = [](float* out, const float* in) {
     const __m128 pixel = LoadFloats(in), alpha = AlphaOf<kAlpha>(pixel);
-    const __m128 colors = _mm_and_ps(_mm_cmpgt_ps(alpha, AllFloats(0)), pixel / alpha);
+    // Without alpha the divisor has all bits set. That is a quiet NaN, on which no host traps, as it may on a zero.
+    const __m128 lacksAlpha = _mm_cmpngt_ps(alpha, AllFloats(0));
+    const __m128 colors = _mm_andnot_ps(lacksAlpha, pixel / LEVEL::AsWritten(_mm_or_ps(alpha, lacksAlpha)));
     StoreFloats(out, WithAlpha<kAlpha>(colors, pixel));
   };
   return MapPixels<4, float, float>(4, unpremultiply, dst, src);

@@ -1,14 +1,23 @@
 // Conversions between sample types and between orders of samples. A pixel is one vector of four 32-bit lanes, and its
 // order changes there.
 #include <algorithm>
+#include <limits>
 
 #include "core/channels.h"
+#include "core/samples.h"
 #include "object/operations.h"
 #include "object/pixel_loop.h"
 #include "pixel/range.h"
 
 namespace vorlinde {
 namespace {
+
+using LEVEL::Ints;
+using LEVEL::LoadAsFloats;
+using LEVEL::LoadAsInts;
+using LEVEL::Rounding;
+using LEVEL::RoundInRange;
+using LEVEL::StoreSaturated;
 
 bool IsOrder(const int32_t order[4]) {
   return std::all_of(order, order + 4, [](int32_t sample) { return sample >= 0 && sample < 4; });
@@ -35,58 +44,38 @@ constexpr int kKept = _MM_SHUFFLE(3, 2, 1, 0);
 constexpr int kReversed = _MM_SHUFFLE(0, 1, 2, 3);
 constexpr int kRedAndBlueSwapped = _MM_SHUFFLE(3, 0, 1, 2);
 
-// Two pixels of 16-bit integers become floats, through scale(vector).
-template <int kOrder, class Scale>
-void StoreAsFloats(float* dst, __m128i samples, Scale scale) {
-  const __m128i zero = _mm_setzero_si128();
-  const __m128i first = _mm_unpacklo_epi16(samples, zero), second = _mm_unpackhi_epi16(samples, zero);
-  StoreFloats(dst, scale(_mm_cvtepi32_ps(_mm_shuffle_epi32(first, kOrder))));
-  StoreFloats(dst + 4, scale(_mm_cvtepi32_ps(_mm_shuffle_epi32(second, kOrder))));
+template <int kOrder>
+Ints InOrder(Ints pixel) {
+  return Ints(_mm_shuffle_epi32(__m128i(pixel), kOrder));
 }
 
-template <int kOrder>
-bool FromU8(const ImageView& src, const ImageView& dst) {
-  const auto scale = [](__m128 v) { return v * AllFloats(kByteUnit); };
-  const auto convert = [scale](float* out, const uint8_t* in) {
-    const __m128i samples = LoadBytes(in), zero = _mm_setzero_si128();
-    StoreAsFloats<kOrder>(out, _mm_unpacklo_epi8(samples, zero), scale);
-    StoreAsFloats<kOrder>(out + 8, _mm_unpackhi_epi8(samples, zero), scale);
+// Integers become floats from 0 to 1: bytes by a multiplication, 16-bit samples by a division.
+template <class Sample, int kOrder>
+bool ToFloats(const ImageView& src, const ImageView& dst) {
+  constexpr int kBlock = 16 / sizeof(Sample);
+  const auto convert = [](float* out, const Sample* in) {
+    const auto pixels = LoadAsInts<kBlock>(in);
+    for (int i = 0; i < pixels.kVectors; ++i) {
+      const __m128 v = _mm_cvtepi32_ps(__m128i(InOrder<kOrder>(pixels[i])));
+      StoreFloats(out + 4 * i, sizeof(Sample) == 1 ? v * kByteUnit : v / 65535);
+    }
   };
-  return MapPixels<16, float, uint8_t>(4, convert, dst, src);
+  return MapPixels<kBlock, float, Sample>(4, convert, dst, src);
 }
 
-template <int kOrder>
-bool FromU16(const ImageView& src, const ImageView& dst) {
-  const auto scale = [](__m128 v) { return v / AllFloats(65535); };
-  const auto convert = [scale](float* out, const uint16_t* in) { StoreAsFloats<kOrder>(out, LoadBytes(in), scale); };
-  return MapPixels<8, float, uint16_t>(4, convert, dst, src);
-}
-
-// A pixel of floats as integers from 0 to `most`, rounded to the nearest. What lies outside 0 to 1 is limited to it, and
-// NaN is 0.
-template <int kOrder>
-__m128i LoadAsIntegers(const float* src, float most) {
-  const __m128 limited = Min(Max(LoadFloats(src), AllFloats(0)), AllFloats(1));
-  return _mm_shuffle_epi32(_mm_cvttps_epi32(limited * AllFloats(most) + AllFloats(0.5f)), kOrder);
-}
-
-template <int kOrder>
-bool ToU8(const ImageView& src, const ImageView& dst) {
-  const auto convert = [](uint8_t* out, const float* in) {
-    const auto two = [in](int i) {
-      return _mm_packs_epi32(LoadAsIntegers<kOrder>(in + i, 255), LoadAsIntegers<kOrder>(in + i + 4, 255));
-    };
-    StoreBytes(out, _mm_packus_epi16(two(0), two(8)));
+// Floats are limited to 0 to 1, where NaN is 0, and scaled; then a half is added and the fraction dropped.
+template <class Sample, int kOrder>
+bool ToIntegers(const ImageView& src, const ImageView& dst) {
+  constexpr int kBlock = 16 / sizeof(Sample);
+  constexpr float kMost = std::numeric_limits<Sample>::max();
+  const auto convert = [](Sample* out, const float* in) {
+    auto floats = LoadAsFloats<kBlock>(in);
+    for (auto& v : floats.vectors) v = Min(Max(v, AllFloats(0)), AllFloats(1)) * kMost + 0.5f;
+    auto pixels = RoundInRange<Rounding::TowardZero, Sample>(floats);
+    for (Ints& pixel : pixels.vectors) pixel = InOrder<kOrder>(pixel);
+    StoreSaturated(out, pixels);
   };
-  return MapPixels<16, uint8_t, float>(4, convert, dst, src);
-}
-
-template <int kOrder>
-bool ToU16(const ImageView& src, const ImageView& dst) {
-  const auto convert = [](uint16_t* out, const float* in) {
-    StoreBytes(out, PackU16(LoadAsIntegers<kOrder>(in, 65535), LoadAsIntegers<kOrder>(in + 4, 65535)));
-  };
-  return MapPixels<8, uint16_t, float>(4, convert, dst, src);
+  return MapPixels<kBlock, Sample, float>(4, convert, dst, src);
 }
 
 struct Conversion {
@@ -180,10 +169,10 @@ bool ConvertU8F32(const ImageView& src, const ImageView& dst) {
 bool ConvertU16F32(const ImageView& src, const ImageView& dst) {
   using enum PixelFormat;
   static constexpr Conversion kConversions[] = {
-      {BgraU16, BgraF32, FromU16<kKept>}, {BgraU16, ArgbF32, FromU16<kReversed>},
-      {ArgbU16, ArgbF32, FromU16<kKept>}, {ArgbU16, BgraF32, FromU16<kReversed>},
-      {BgraF32, BgraU16, ToU16<kKept>},   {BgraF32, ArgbU16, ToU16<kReversed>},
-      {ArgbF32, ArgbU16, ToU16<kKept>},   {ArgbF32, BgraU16, ToU16<kReversed>},
+      {BgraU16, BgraF32, ToFloats<uint16_t, kKept>},   {BgraU16, ArgbF32, ToFloats<uint16_t, kReversed>},
+      {ArgbU16, ArgbF32, ToFloats<uint16_t, kKept>},   {ArgbU16, BgraF32, ToFloats<uint16_t, kReversed>},
+      {BgraF32, BgraU16, ToIntegers<uint16_t, kKept>}, {BgraF32, ArgbU16, ToIntegers<uint16_t, kReversed>},
+      {ArgbF32, ArgbU16, ToIntegers<uint16_t, kKept>}, {ArgbF32, BgraU16, ToIntegers<uint16_t, kReversed>},
   };
   return ConvertBy(kConversions, src, dst);
 }
@@ -191,10 +180,10 @@ bool ConvertU16F32(const ImageView& src, const ImageView& dst) {
 bool ConvertFormat(const ImageView& src, const ImageView& dst) {
   using enum PixelFormat;
   static constexpr Conversion kConversions[] = {
-      {BgraU8, BgraF32, FromU8<kKept>},     {ArgbU8, ArgbF32, FromU8<kKept>},
-      {BgraU8, ArgbF32, FromU8<kReversed>}, {BgraU8, RgbaF32, FromU8<kRedAndBlueSwapped>},
-      {BgraF32, BgraU8, ToU8<kKept>},       {ArgbF32, ArgbU8, ToU8<kKept>},
-      {ArgbF32, BgraU8, ToU8<kReversed>},
+      {BgraU8, BgraF32, ToFloats<uint8_t, kKept>},       {ArgbU8, ArgbF32, ToFloats<uint8_t, kKept>},
+      {BgraU8, ArgbF32, ToFloats<uint8_t, kReversed>},   {BgraU8, RgbaF32, ToFloats<uint8_t, kRedAndBlueSwapped>},
+      {BgraF32, BgraU8, ToIntegers<uint8_t, kKept>},     {ArgbF32, ArgbU8, ToIntegers<uint8_t, kKept>},
+      {ArgbF32, BgraU8, ToIntegers<uint8_t, kReversed>},
   };
   if (src.format == dst.format) return CopyPixels(src, dst);
   return ConvertBy(kConversions, src, dst) || ConvertChannelOrder(src, dst);

@@ -7,31 +7,49 @@
 
 #include "core/cpu_level.h"
 #include "core/image.h"
+#include "core/memory.h"
 #include "include/vorlinde.h"
 
 namespace vorlinde {
 
-struct ImageView {
-  uint8_t* data;
-  int32_t width;
-  int32_t height;
-  int32_t step;  // not negative
-  int32_t bytesPerPixel;
-  PixelFormat format;
-  bool premultiplied;
+// Takes back the pixels of a view that owns them.
+class MemoryAllocator {
+ public:
+  virtual ~MemoryAllocator() = default;
+  void Free(void* buffer) const { FreeImage(buffer); }
+};
 
+// A plain value: whoever owns pixels through one calls ResetImageView. The views of the operations only borrow theirs.
+struct ImageView {
+  uint8_t* data = nullptr;
+  int32_t width = 0;
+  int32_t height = 0;
+  int32_t step = 0;        // not negative
+  int32_t stepPixels = 0;  // whole pixels in a step; 0 if the host has left bytesPerPixel 0
+  int32_t bytesPerPixel = 0;
+  bool ownsBuffer = false;
+  Flag orientation = 0;  // the host's, inverted if the order of the rows is
+  PixelFormat format{};
+  MemoryAllocator* allocator = nullptr;
+  bool premultiplied = false;
+
+  ImageView() = default;
   ImageView(const ImageDescriptor& image)
       : data(image.data),
         width(image.width),
         height(image.height),
         step(image.step),
         bytesPerPixel(image.bytesPerPixel),
+        orientation(image.orientation),
         format(image.format),
         premultiplied(image.premultiplied != 0) {
-    if (step >= 0) return;
-    if (step == INT32_MIN) data = nullptr;  // has no positive counterpart, so nothing can be done with the image
-    if (data != nullptr && height > 0) data += (int64_t{height} - 1) * step;
-    step = -std::max(step, -INT32_MAX);
+    if (step < 0) {
+      if (step == INT32_MIN) data = nullptr;  // has no positive counterpart, so nothing can be done with the image
+      if (data != nullptr && height > 0) data += (int64_t{height} - 1) * step;
+      step = -std::max(step, -INT32_MAX);
+      orientation = orientation == 0;
+    }
+    if (bytesPerPixel != 0) stepPixels = step / bytesPerPixel;
   }
 
   ImageSize size() const { return {width, height}; }
@@ -44,6 +62,17 @@ struct ImageView {
            (height <= 1 || step >= int64_t{pixels.width} * pixelBytes);
   }
 };
+
+// The buffer comes from AllocImage. Either argument may be null.
+inline void ReleaseImageBuffer(const MemoryAllocator* allocator, void* buffer) {
+  allocator != nullptr ? allocator->Free(buffer) : FreeImage(buffer);
+}
+
+// Releases the pixels if the view owns them, and leaves it empty.
+inline void ResetImageView(ImageView& view) {
+  if (view.ownsBuffer) ReleaseImageBuffer(view.allocator, view.data);
+  view = {};
+}
 
 template <class... Views>
 ImageSize CommonSize(const Views&... views) {

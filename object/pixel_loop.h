@@ -13,7 +13,6 @@ using LEVEL::LoadBytes;
 using LEVEL::LoadFloats;
 using LEVEL::Max;
 using LEVEL::Min;
-using LEVEL::PackU16;
 using LEVEL::Select;
 using LEVEL::StoreBytes;
 using LEVEL::StoreFloats;

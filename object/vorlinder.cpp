@@ -5,6 +5,7 @@
 
 #include "color/yuy2.h"
 #include "object/operations.h"
+#include "object/platform.h"
 
 namespace vorlinde {
 namespace {
@@ -119,13 +120,17 @@ class Vorlinder final : public IVorlinder4 {
 
  private:
   // Only Release ends an object. The destructor stands last, so that hosts may count the entries before it.
-  virtual ~Vorlinder() = default;
+  virtual ~Vorlinder() { ResetImageView(view_); }
 
   std::atomic<int32_t> refCount_{1};
+  ImageView view_;  // stays empty: no operation keeps an image
 };
 
 }  // namespace
 
 IVorlinder4* CreateVorlinder() { return new (std::nothrow) Vorlinder; }
+
+// The library has no state to build or to take down.
+bool DllMain(LoaderEvent) { return true; }
 
 }  // namespace vorlinde

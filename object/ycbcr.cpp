@@ -1,33 +1,37 @@
 // R, G, B to Y, Cb, Cr and back in A,R,G,B floats. Each step is rounded as if it were a pass of its own over the image.
 #include "color/mix.h"
+#include "core/samples.h"
 #include "object/operations.h"
 #include "object/pixel_loop.h"
 
 namespace vorlinde {
 namespace {
 
-// One value for each colour of a pixel.
-__m128 Colors(float first, float second, float third) { return _mm_setr_ps(0, first, second, third); }
+// One value for each colour of a pixel. The spare lane repeats the third, so it raises no floating-point exception of
+// its own.
+__m128 Colors(float first, float second, float third) { return _mm_setr_ps(first, second, third, third); }
 
 // A 3 x 4 matrix by its columns: the weights of the three colours of the source, and what is added.
 struct ColorMatrix {
   __m128 columns[4];
 
   __m128 operator*(__m128 pixel) const {
-    return LEVEL::Mix(columns, _mm_shuffle_ps(pixel, pixel, 0x55), _mm_shuffle_ps(pixel, pixel, 0xAA),
-                      _mm_shuffle_ps(pixel, pixel, 0xFF));
+    pixel = LEVEL::AsWritten(pixel);
+    return LEVEL::Mix(columns, _mm_shuffle_ps(pixel, pixel, 0x00), _mm_shuffle_ps(pixel, pixel, 0x55),
+                      _mm_shuffle_ps(pixel, pixel, 0xAA));
   }
 };
 
-// The destination keeps its alpha.
+// The alpha of the destination is never written.
 template <class Transform>
 bool TransformColors(const ImageView& src, const ImageView& dst, Transform transform) {
   if (src.format != PixelFormat::ArgbF32 || dst.format != PixelFormat::ArgbF32) return false;
-  const auto operation = [transform](float* out, const float* in, const float* old) {
-    const __m128i colors = _mm_castps_si128(transform(LoadFloats(in)));
-    StoreBytes(out, Select(LaneMask(0), LoadBytes(old), colors));
+  const auto operation = [transform](float* out, const float* in) {
+    const __m128 pixel = LoadFloats(in),
+                 colors = LEVEL::AsWritten(_mm_shuffle_ps(pixel, pixel, _MM_SHUFFLE(3, 3, 2, 1)));
+    LEVEL::StoreFirstBytes<3 * sizeof(float)>(out + 1, _mm_castps_si128(LEVEL::AsWritten(transform(colors))));
   };
-  return MapPixels<4, float, float>(4, operation, dst, src, dst);
+  return MapPixels<4, float, float>(4, operation, dst, src);
 }
 
 }  // namespace

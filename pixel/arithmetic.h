@@ -8,9 +8,10 @@
 
 namespace vorlinde {
 
-// Each sample meets the constant of its channel. Type C4x has three constants; the fourth sample of each pixel keeps
-// its value, and the memory may end with the third sample of the last pixel. Steps may have either sign and are not
-// checked. Checks: null pointers, size.
+// Each sample meets the constant of its channel. Type C4x has three constants; the fourth samples of the source are
+// ignored, those of the destination never written, and the memory may end with the third sample of the last pixel.
+// Steps may have either sign and are not checked.
+// Checks: null pointers, size.
 VORLINDE_EACH_LEVEL(
     Status MultiplyConstant_F32C1InPlace(float constant, float* data, int32_t step, ImageSize size);
     Status MultiplyConstant_F32C1(const float* src, int32_t srcStep, float constant, float* dst, int32_t dstStep,

@@ -1,3 +1,4 @@
+// The constants of a pixel are repeated until they fill a vector, so an image is no more than a run of samples.
 #include "pixel/arithmetic.h"
 
 #include "core/map_image.h"
@@ -6,6 +7,13 @@
 
 namespace vorlinde::LEVEL {
 namespace {
+
+// Pixels whose fourth sample is 0: whatever it was, it raises no floating-point exception now.
+Floats WithoutFourth(Floats pixels) {
+  decltype(pixels < pixels) isColor;
+  for (int i = 0; i < kFloats; ++i) isColor[i] = i % 4 == 3 ? 0 : -1;
+  return AsWritten(Floats(decltype(isColor)(pixels) & isColor));
+}
 
 // Combines each sample with the constant of its channel.
 template <PixelType kType, class Operation>
@@ -16,7 +24,7 @@ Status Combine(const float* src, int32_t srcStep, const float* constants, float*
   float repeated[kFloats];
   RepeatConstants<kType>(constants, repeated);
   const auto combine = [operation, all = LoadFloats(repeated)](float* out, const float* in) {
-    StoreFloats(out, operation(LoadFloats(in), all));
+    StoreFloats(out, operation(kType == PixelType::C4x ? WithoutFourth(LoadFloats(in)) : LoadFloats(in), all));
   };
   MapImage<kType, kFloats>(size, combine, Rows{dst, dstStep}, Rows{src, srcStep});
   return Status::Ok;

@@ -33,8 +33,8 @@ VORLINDE_DISPATCH(MultiplyConstantNormalized_U8C1InPlace);
 VORLINDE_DISPATCH(MultiplyConstantNormalized_U8C4);
 VORLINDE_DISPATCH(MultiplyConstantNormalized_U8C4InPlace);
 
-// The kernels behind them, for any step and without checks; two of them multiply two images. In images of type C4x the
-// fourth sample of each pixel keeps its value.
+// The kernels behind them, for any step and without checks; two of them multiply two images. In a destination of type
+// C4x the fourth samples are written back with their own value.
 VORLINDE_EACH_LEVEL(
     void MultiplyNormalizedKernel_U8C1(const uint8_t* src1, int32_t step1, const uint8_t* src2, int32_t step2,
                                        uint8_t* dst, int32_t dstStep, ImageSize size);

@@ -1,3 +1,5 @@
+// A scaled sum hands its rows to the vector kernel for its scale factor. A normalised product is formed in 16 bits,
+// with a second image or with the constants of a pixel, repeated until they fill whole vectors.
 #include "pixel/arithmetic_u8.h"
 
 #include <algorithm>
@@ -22,17 +24,17 @@ void AddRow(const uint8_t* src, uint8_t* srcDst, int64_t count, int32_t scaleFac
 }
 
 Status AddImageScaled(const uint8_t* src, int32_t srcStep, uint8_t* srcDst, int32_t srcDstStep, ImageSize size,
-                      int32_t scaleFactor, int samples) {
+                      int32_t scaleFactor, PixelType type) {
   if (AnyNull(src, srcDst)) return Status::NullPointer;
   if (size.IsEmpty()) return Status::BadSize;
-  const int64_t rowBytes = int64_t{size.width} * samples;
+  const int64_t rowBytes = RowSamples(type, size.width);
   const RowRuns runs = JoinRows(size, RowStep{srcStep, rowBytes}, RowStep{srcDstStep, rowBytes});
   for (int64_t y = 0; y < runs.count; ++y) {
     uint8_t* row = Rows{srcDst, srcDstStep}[y];
     if (scaleFactor > 9) {
-      std::memset(row, 0, runs.length * samples);  // the largest sum, 510, is less than half of 2^10
+      std::memset(row, 0, RowSamples(type, runs.length));  // the largest sum, 510, is less than half of 2^10
     } else {
-      AddRow(Rows{src, srcStep}[y], row, runs.length * samples, scaleFactor);
+      AddRow(Rows{src, srcStep}[y], row, RowSamples(type, runs.length), scaleFactor);
     }
   }
   return Status::Ok;
@@ -44,7 +46,7 @@ void MultiplyImages(const uint8_t* src1, int32_t step1, const uint8_t* src2, int
   const auto multiply = [](uint8_t* out, const uint8_t* a, const uint8_t* b) {
     StoreBytes(out, MulDiv255(LoadBytes(a), LoadBytes(b)));
   };
-  MapImage<kType, 16>(size, multiply, Rows{dst, dstStep}, Rows{src1, step1}, Rows{src2, step2});
+  MapImage<kType, 16, Fourth::Rewritten>(size, multiply, Rows{dst, dstStep}, Rows{src1, step1}, Rows{src2, step2});
 }
 
 template <PixelType kType>
@@ -62,19 +64,19 @@ void MultiplyConstants(const uint8_t* src, int32_t srcStep, const uint8_t* const
       StoreBytes(out + 16 * v, MulDiv255(LoadBytes(in + 16 * v), repeated.vectors[v]));
     }
   };
-  MapImage<kType, 16 * kVectors>(size, multiply, Rows{dst, dstStep}, Rows{src, srcStep});
+  MapImage<kType, 16 * kVectors, Fourth::Rewritten>(size, multiply, Rows{dst, dstStep}, Rows{src, srcStep});
 }
 
 }  // namespace
 
 Status AddImageScaled_U8C1InPlace(const uint8_t* src, int32_t srcStep, uint8_t* srcDst, int32_t srcDstStep,
                                   ImageSize size, int32_t scaleFactor) {
-  return AddImageScaled(src, srcStep, srcDst, srcDstStep, size, scaleFactor, 1);
+  return AddImageScaled(src, srcStep, srcDst, srcDstStep, size, scaleFactor, PixelType::C1);
 }
 Status AddImageScaled_U8C4InPlace(const uint8_t* src, int32_t srcStep, uint8_t* srcDst, int32_t srcDstStep,
                                   ImageSize size, int32_t scaleFactor) {
   if (size.width <= 0) return Status::BadSize;
-  return AddImageScaled(src, srcStep, srcDst, srcDstStep, size, scaleFactor, 4);
+  return AddImageScaled(src, srcStep, srcDst, srcDstStep, size, scaleFactor, PixelType::C4);
 }
 
 void MultiplyNormalizedKernel_U8C1(const uint8_t* src1, int32_t step1, const uint8_t* src2, int32_t step2, uint8_t* dst,

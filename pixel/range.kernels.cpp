@@ -1,3 +1,5 @@
+// Between bytes and floats a range conversion is one multiplication and one addition, sixteen samples at a time.
+// Between bytes and longer integers it is exact integer arithmetic.
 #include "pixel/range.h"
 
 #include <limits>
@@ -5,39 +7,10 @@
 
 #include "core/fp_control.h"
 #include "core/map_image.h"
-#include "core/simd.h"
+#include "core/samples.h"
 
 namespace vorlinde::LEVEL {
 namespace {
-
-struct SixteenFloats {
-  Floats vectors[16 / kFloats];
-};
-
-inline SixteenFloats ToFloats(__m128i bytes) {
-  const __m128i zero = _mm_setzero_si128();
-  const __m128i low = _mm_unpacklo_epi8(bytes, zero), high = _mm_unpackhi_epi8(bytes, zero);
-  const __m128i a = _mm_unpacklo_epi16(low, zero), b = _mm_unpackhi_epi16(low, zero);
-  const __m128i c = _mm_unpacklo_epi16(high, zero), d = _mm_unpackhi_epi16(high, zero);
-#if CPU_LEVEL >= 4
-  return {_mm256_cvtepi32_ps(_mm256_set_m128i(b, a)), _mm256_cvtepi32_ps(_mm256_set_m128i(d, c))};
-#else
-  return {_mm_cvtepi32_ps(a), _mm_cvtepi32_ps(b), _mm_cvtepi32_ps(c), _mm_cvtepi32_ps(d)};
-#endif
-}
-
-// Integers rounded as the thread is set to round, and saturated to bytes.
-inline __m128i ToBytes(SixteenFloats floats) {
-#if CPU_LEVEL >= 4
-  const __m256i low = _mm256_cvtps_epi32(floats.vectors[0]), high = _mm256_cvtps_epi32(floats.vectors[1]);
-  const __m128i a = _mm256_castsi256_si128(low), b = _mm256_extractf128_si256(low, 1);
-  const __m128i c = _mm256_castsi256_si128(high), d = _mm256_extractf128_si256(high, 1);
-#else
-  const __m128i a = _mm_cvtps_epi32(floats.vectors[0]), b = _mm_cvtps_epi32(floats.vectors[1]);
-  const __m128i c = _mm_cvtps_epi32(floats.vectors[2]), d = _mm_cvtps_epi32(floats.vectors[3]);
-#endif
-  return _mm_packus_epi16(_mm_packs_epi32(a, b), _mm_packs_epi32(c, d));
-}
 
 Status CheckArguments(float range, const void* src, int32_t srcStep, const void* dst, int32_t dstStep, ImageSize size) {
   if (range <= 0) return Status::BadRange;  // NaN passes
@@ -54,8 +27,8 @@ Status ScaleToF32(const uint8_t* src, int32_t srcStep, float* dst, int32_t dstSt
   const Status status = CheckArguments(range, src, srcStep, dst, dstStep, size);
   if (status != Status::Ok) return status;
   const auto scale = [factor = AllFloats(range / 255), offset = AllFloats(min)](float* out, const uint8_t* in) {
-    const SixteenFloats samples = ToFloats(LoadBytes(in));
-    for (int i = 0; i < 16 / kFloats; ++i) StoreFloats(out + i * kFloats, samples.vectors[i] * factor + offset);
+    const auto samples = LoadAsWideFloats<16>(in);
+    for (int i = 0; i < samples.kVectors; ++i) StoreFloats(out + i * kFloats, samples[i] * factor + offset);
   };
   MapImage<kType, 16>(size, scale, Rows{dst, dstStep}, Rows{src, srcStep});
   return Status::Ok;
@@ -70,12 +43,10 @@ template <PixelType kType>
                                       float min, float max) {
   const float factor = 255 / (max - min), offset = (0 - factor) * min + 0.5f;
   const auto scale = [=](uint8_t* out, const float* in) {
-    SixteenFloats samples;
-    for (int i = 0; i < 16 / kFloats; ++i) {
-      const Floats v = LoadFloats(in + i * kFloats);
-      samples.vectors[i] = (v >= max ? AllFloats(256) : v * factor + offset) - 0.5f;
-    }
-    StoreBytes(out, ToBytes(samples));
+    auto samples = LoadAsWideFloats<16>(in);
+    for (auto& v : samples.vectors) v = (v >= max ? AllFloats(256) : v * factor + offset) - 0.5f;
+    // What does not fit is NaN or far below the range. It becomes the lowest integer, and so the 0 that it should be.
+    StoreSaturated(out, RoundInRange<Rounding::NearestEven, uint8_t>(samples));
   };
   MapImage<kType, 16>(size, scale, Rows{dst, dstStep}, Rows{src, srcStep});
 }
@@ -85,7 +56,8 @@ Status ScaleToU8(const float* src, int32_t srcStep, uint8_t* dst, int32_t dstSte
                  float max) {
   const Status status = CheckArguments(max - min, src, srcStep, dst, dstStep, size);
   if (status != Status::Ok) return status;
-  const MxcsrScope rounding = RoundToNearest();
+  const MxcsrScope scope = AcceptSpecialValues();
+  SetMxcsrRounding(kRoundNearest);
   ScaleImageToU8<kType>(src, srcStep, dst, dstStep, size, min, max);
   return Status::Ok;
 }
@@ -129,14 +101,14 @@ void ScaleRowFromU8(const uint8_t* src, Dst* dst, int64_t count) {
 }
 
 // For a sample of N bits that counts from 0, round(v / kStep) is (255 * v + 2^(N-1) + 127) / 2^N without its fraction.
-template <class Src, bool kKeepsFourth>
+template <class Src, PixelType kType>
 void ScaleRowToU8(const Src* src, uint8_t* dst, int64_t count) {
   using Unsigned = std::make_unsigned_t<Src>;
   using Wide = std::conditional_t<sizeof(Src) == 2, uint32_t, uint64_t>;
   constexpr int kBits = 8 * sizeof(Src);
   constexpr auto kMin = static_cast<Unsigned>(std::numeric_limits<Src>::min());
   for (int64_t i = 0; i < count; ++i) {
-    if (kKeepsFourth && i % 4 == 3) continue;
+    if (kType == PixelType::C4x && i % 4 == 3) continue;
     const Wide v = static_cast<Unsigned>(Load(src + i) - kMin);
     dst[i] = static_cast<uint8_t>((255 * v + (Wide{1} << (kBits - 1)) + 127) >> kBits);
   }
@@ -145,11 +117,11 @@ void ScaleRowToU8(const Src* src, uint8_t* dst, int64_t count) {
 template void ScaleRowFromU8(const uint8_t*, int32_t*, int64_t);
 template void ScaleRowFromU8(const uint8_t*, int16_t*, int64_t);
 template void ScaleRowFromU8(const uint8_t*, uint16_t*, int64_t);
-template void ScaleRowToU8<int32_t, false>(const int32_t*, uint8_t*, int64_t);
-template void ScaleRowToU8<int16_t, false>(const int16_t*, uint8_t*, int64_t);
-template void ScaleRowToU8<uint16_t, false>(const uint16_t*, uint8_t*, int64_t);
-template void ScaleRowToU8<int32_t, true>(const int32_t*, uint8_t*, int64_t);
-template void ScaleRowToU8<int16_t, true>(const int16_t*, uint8_t*, int64_t);
-template void ScaleRowToU8<uint16_t, true>(const uint16_t*, uint8_t*, int64_t);
+template void ScaleRowToU8<int32_t, PixelType::C1>(const int32_t*, uint8_t*, int64_t);
+template void ScaleRowToU8<int16_t, PixelType::C1>(const int16_t*, uint8_t*, int64_t);
+template void ScaleRowToU8<uint16_t, PixelType::C1>(const uint16_t*, uint8_t*, int64_t);
+template void ScaleRowToU8<int32_t, PixelType::C4x>(const int32_t*, uint8_t*, int64_t);
+template void ScaleRowToU8<int16_t, PixelType::C4x>(const int16_t*, uint8_t*, int64_t);
+template void ScaleRowToU8<uint16_t, PixelType::C4x>(const uint16_t*, uint8_t*, int64_t);
 
 }  // namespace vorlinde::LEVEL

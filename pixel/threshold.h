@@ -28,18 +28,18 @@ VORLINDE_EACH_LEVEL(
     Status ThresholdBelowValue_F32C4InPlace(float* data, int32_t step, ImageSize size, const float thresholds[4],
                                             const float values[4]);
 
-    // The kernels behind them check nothing. They exist for uint8_t, int16_t and float samples, in pixels of 1 and 3
-    // samples and of 4 that keep their fourth; ThresholdValueKernel also in plain pixels of 4. All arrays hold one
-    // entry for each sample that changes.
+    // The kernels behind them check nothing. They exist for uint8_t, int16_t and float samples, in pixels of type C1,
+    // C3 and C4x; ThresholdValueKernel also in C4. All arrays hold one entry for each sample that changes. The fourth
+    // samples of a C4x destination are written back with their own value if they are integers, and never if floats.
 
     // Samples beyond the threshold become the threshold. A NaN sample does, too.
-    template <class T, int kSamples, bool kKeepsFourth = false>
+    template <class T, PixelType kType>
     void ThresholdClampKernel(const T* src, int32_t srcStep, T* dst, int32_t dstStep, ImageSize size,
                               const T* thresholds, ThresholdSide side);
-    template <class T, int kSamples, bool kKeepsFourth = false>
+    template <class T, PixelType kType>
     void ThresholdValueKernel(const T* src, int32_t srcStep, T* dst, int32_t dstStep, ImageSize size,
                               const T* thresholds, const T* values, ThresholdSide side);
-    template <class T, int kSamples, bool kKeepsFourth = false>
+    template <class T, PixelType kType>
     void ThresholdOutsideValuesKernel(const T* src, int32_t srcStep, T* dst, int32_t dstStep, ImageSize size,
                                       const T* hi, const T* valueHi, const T* lo, const T* valueLo);)
 VORLINDE_DISPATCH(ThresholdOutsideValues_U8C1);

@@ -16,37 +16,31 @@ using Vector [[gnu::vector_size(16)]] = T;
 template <class T>
 inline constexpr int kVector = 16 / sizeof(T);
 
-template <int kSamples, bool kKeepsFourth>
-inline constexpr PixelType kPixelType = kKeepsFourth    ? PixelType::C4x
-                                        : kSamples == 4 ? PixelType::C4
-                                        : kSamples == 3 ? PixelType::C3
-                                                        : PixelType::C1;
-
-template <class T, int kSamples, bool kKeepsFourth>
+template <class T, PixelType kType>
 struct PerSample {
-  static constexpr int kVectors = kSamples == 3 ? 3 : 1;
+  static constexpr int kVectors = kType == PixelType::C3 ? 3 : 1;
   static constexpr int kBlock = kVectors * kVector<T>;
   Vector<T> vectors[kVectors];
 
   explicit PerSample(const T* values) {
     T block[kBlock];
-    RepeatConstants<kPixelType<kSamples, kKeepsFourth>>(values, block);
+    RepeatConstants<kType>(values, block);
     std::memcpy(vectors, block, sizeof vectors);
   }
 };
 
 // Every sample becomes rule(sample, constants...), with the constants of its place in the pixel.
-template <int kSamples, bool kKeepsFourth, class T, class Rule, class... Constants>
+template <PixelType kType, class T, class Rule, class... Constants>
 void Apply(Rule rule, const T* src, int32_t srcStep, T* dst, int32_t dstStep, ImageSize size, Constants... constants) {
-  using Pattern = PerSample<T, kSamples, kKeepsFourth>;
+  using Pattern = PerSample<T, kType>;
   const auto operation = [=](T* out, const T* in) {
     for (int v = 0; v < Pattern::kVectors; ++v) {
       const Vector<T> samples = Load(reinterpret_cast<const Vector<T>*>(in + v * kVector<T>));
       Store(reinterpret_cast<Vector<T>*>(out + v * kVector<T>), rule(samples, constants.vectors[v]...));
     }
   };
-  MapImage<kPixelType<kSamples, kKeepsFourth>, Pattern::kBlock>(size, operation, Rows<T>{dst, dstStep},
-                                                                Rows<const T>{src, srcStep});
+  constexpr Fourth kKept = std::is_integral_v<T> ? Fourth::Rewritten : Fourth::Untouched;
+  MapImage<kType, Pattern::kBlock, kKept>(size, operation, Rows<T>{dst, dstStep}, Rows<const T>{src, srcStep});
 }
 
 // Integers in the order of the samples. A float's bits are in order already if it is positive; if it is negative, its
@@ -69,7 +63,7 @@ Status ThresholdOutsideValues(const T* src, int32_t srcStep, T* dst, int32_t dst
   if (size.IsEmpty()) return Status::BadSize;
   if (srcStep <= 0 || dstStep <= 0) return Status::BadStep;
   if (lo > hi) return Status::BadThresholds;
-  ThresholdOutsideValuesKernel<T, 1>(src, srcStep, dst, dstStep, size, &hi, &valueHi, &lo, &valueLo);
+  ThresholdOutsideValuesKernel<T, PixelType::C1>(src, srcStep, dst, dstStep, size, &hi, &valueHi, &lo, &valueLo);
   return Status::Ok;
 }
 
@@ -79,18 +73,17 @@ Status ThresholdValueInPlace(float* data, int32_t step, ImageSize size, const fl
   if (size.IsEmpty()) return Status::BadSize;
   if (step <= 0) return Status::BadStep;
   if (AnyNull(thresholds, values)) return Status::NullPointer;
-  ThresholdValueKernel<float, 4>(data, step, data, step, size, thresholds, values, side);
+  ThresholdValueKernel<float, PixelType::C4>(data, step, data, step, size, thresholds, values, side);
   return Status::Ok;
 }
 
 }  // namespace
 
-template <class T, int kSamples, bool kKeepsFourth>
+template <class T, PixelType kType>
 void ThresholdClampKernel(const T* src, int32_t srcStep, T* dst, int32_t dstStep, ImageSize size, const T* thresholds,
                           ThresholdSide side) {
   const auto apply = [&](auto rule) {
-    Apply<kSamples, kKeepsFourth>(rule, src, srcStep, dst, dstStep, size,
-                                  PerSample<T, kSamples, kKeepsFourth>(thresholds));
+    Apply<kType>(rule, src, srcStep, dst, dstStep, size, PerSample<T, kType>(thresholds));
   };
   if (side == ThresholdSide::Above) {
     apply([](auto v, auto threshold) { return v < threshold ? v : threshold; });
@@ -99,13 +92,11 @@ void ThresholdClampKernel(const T* src, int32_t srcStep, T* dst, int32_t dstStep
   }
 }
 
-template <class T, int kSamples, bool kKeepsFourth>
+template <class T, PixelType kType>
 void ThresholdValueKernel(const T* src, int32_t srcStep, T* dst, int32_t dstStep, ImageSize size, const T* thresholds,
                           const T* values, ThresholdSide side) {
   const auto apply = [&](auto rule) {
-    Apply<kSamples, kKeepsFourth>(rule, src, srcStep, dst, dstStep, size,
-                                  PerSample<T, kSamples, kKeepsFourth>(thresholds),
-                                  PerSample<T, kSamples, kKeepsFourth>(values));
+    Apply<kType>(rule, src, srcStep, dst, dstStep, size, PerSample<T, kType>(thresholds), PerSample<T, kType>(values));
   };
   if (side == ThresholdSide::Above) {
     apply([](auto v, auto threshold, auto value) { return v > threshold ? value : v; });
@@ -114,31 +105,31 @@ void ThresholdValueKernel(const T* src, int32_t srcStep, T* dst, int32_t dstStep
   }
 }
 
-template <class T, int kSamples, bool kKeepsFourth>
+template <class T, PixelType kType>
 void ThresholdOutsideValuesKernel(const T* src, int32_t srcStep, T* dst, int32_t dstStep, ImageSize size, const T* hi,
                                   const T* valueHi, const T* lo, const T* valueLo) {
   const auto rule = [](auto v, auto hi, auto valueHi, auto lo, auto valueLo) {
     return Order<T>(v) > Order<T>(hi) ? valueHi : Order<T>(v) < Order<T>(lo) ? valueLo : v;
   };
-  using Constants = PerSample<T, kSamples, kKeepsFourth>;
-  Apply<kSamples, kKeepsFourth>(rule, src, srcStep, dst, dstStep, size, Constants(hi), Constants(valueHi),
-                                Constants(lo), Constants(valueLo));
+  using Constants = PerSample<T, kType>;
+  Apply<kType>(rule, src, srcStep, dst, dstStep, size, Constants(hi), Constants(valueHi), Constants(lo),
+               Constants(valueLo));
 }
 
-#define VORLINDE_REPLACE(T, ...)                                                                                    \
-  template void ThresholdValueKernel<T, __VA_ARGS__>(const T*, int32_t, T*, int32_t, ImageSize, const T*, const T*, \
-                                                     ThresholdSide);
-#define VORLINDE_THRESHOLDS(T, ...)                                                                               \
-  VORLINDE_REPLACE(T, __VA_ARGS__)                                                                                \
-  template void ThresholdClampKernel<T, __VA_ARGS__>(const T*, int32_t, T*, int32_t, ImageSize, const T*,         \
-                                                     ThresholdSide);                                              \
-  template void ThresholdOutsideValuesKernel<T, __VA_ARGS__>(const T*, int32_t, T*, int32_t, ImageSize, const T*, \
-                                                             const T*, const T*, const T*);
-#define VORLINDE_THRESHOLDS_OF(T)  \
-  VORLINDE_THRESHOLDS(T, 1, false) \
-  VORLINDE_THRESHOLDS(T, 3, false) \
-  VORLINDE_THRESHOLDS(T, 4, true)  \
-  VORLINDE_REPLACE(T, 4, false)
+#define VORLINDE_REPLACE(T, type)                                                                             \
+  template void ThresholdValueKernel<T, PixelType::type>(const T*, int32_t, T*, int32_t, ImageSize, const T*, \
+                                                         const T*, ThresholdSide);
+#define VORLINDE_THRESHOLDS(T, type)                                                                                  \
+  VORLINDE_REPLACE(T, type)                                                                                           \
+  template void ThresholdClampKernel<T, PixelType::type>(const T*, int32_t, T*, int32_t, ImageSize, const T*,         \
+                                                         ThresholdSide);                                              \
+  template void ThresholdOutsideValuesKernel<T, PixelType::type>(const T*, int32_t, T*, int32_t, ImageSize, const T*, \
+                                                                 const T*, const T*, const T*);
+#define VORLINDE_THRESHOLDS_OF(T) \
+  VORLINDE_THRESHOLDS(T, C1)      \
+  VORLINDE_THRESHOLDS(T, C3)      \
+  VORLINDE_THRESHOLDS(T, C4x)     \
+  VORLINDE_REPLACE(T, C4)
 VORLINDE_THRESHOLDS_OF(uint8_t)
 VORLINDE_THRESHOLDS_OF(int16_t)
 VORLINDE_THRESHOLDS_OF(float)

@@ -1,3 +1,5 @@
+// Floats meet one vector operation. Sums of bytes stay in bytes wherever the saturating sum or the average says enough;
+// only a shift to the right by more than one needs their ninth bit.
 #include "vector/arithmetic.h"
 
 #include "core/map_row.h"

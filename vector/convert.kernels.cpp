@@ -1,3 +1,5 @@
+// Every conversion is a function of one element that compilers turn into vectors. The rounding mode is chosen once, in
+// front of the loop.
 #include "vector/convert.h"
 
 #include "core/fp_control.h"

@@ -12,7 +12,8 @@ VORLINDE_EACH_LEVEL(
     // What lies beyond 65504 becomes infinite if it is rounded, and 65504 if it is truncated.
     void VecConvertToF16Kernel_F32(const float* src, uint16_t* dst, int64_t count, RoundingMode mode);
     void VecConvertToF16Kernel_S16(const int16_t* src, uint16_t* dst, int64_t count, RoundingMode mode);
-    // Multiplies by 2^-scaleFactor first, saturates, and makes 0 of a NaN.
+    // Multiplies by 2^-scaleFactor first, saturates, and makes 0 of a NaN. Unless it truncates, this one rounds as the
+    // calling thread is set to; from the factor 17 on, every finite half gives 0.
     void VecConvertToS16Kernel_F16(const uint16_t* src, int16_t* dst, int64_t count, RoundingMode mode,
                                    int32_t scaleFactor);)
 VORLINDE_DISPATCH(VecConvertToF32Kernel_F16);

@@ -2,11 +2,14 @@
 // a half has its place in a float, but for the bias of the exponent.
 #include "vector/half.h"
 
+#include <algorithm>
 #include <bit>
+#include <cmath>
 
 #include "core/fp_control.h"
+#include "core/map_row.h"
+#include "core/samples.h"
 #include "vector/map_elements.h"
-#include "vector/to_integer.h"
 
 namespace vorlinde::LEVEL {
 namespace {
@@ -71,16 +74,20 @@ void VecConvertToF16Kernel_S16(const int16_t* src, uint16_t* dst, int64_t count,
 
 void VecConvertToS16Kernel_F16(const uint16_t* src, int16_t* dst, int64_t count, RoundingMode mode,
                                int32_t scaleFactor) {
+  // From 17 on every finite half is less than one half, and gives 0 however the thread rounds. From -64 down every one
+  // but 0 saturates.
+  const float multiplier = std::ldexp(1.0f, -std::clamp(scaleFactor, -64, 17));
   const MxcsrScope scope = AcceptSpecialValues();
-  const auto convert = [=](auto toInteger) {
-    MapElements(src, dst, count, [toInteger](uint16_t half) { return toInteger(FromHalf(half)); });
+  if (mode == RoundingMode::TowardZero || scaleFactor >= 17) SetMxcsrRounding(kRoundTowardZero);
+  const auto convert = [multiplier](int16_t* out, const uint16_t* in) {
+    alignas(32) float values[16];
+    for (int i = 0; i < 16; ++i) {
+      const float v = FromHalf(Load(in + i));
+      values[i] = v == v ? v * multiplier : 0;
+    }
+    StoreRounded<Rounding::NearestEven>(out, LoadAsWideFloats<16>(values));  // as the thread rounds
   };
-  if (mode == RoundingMode::TowardZero) {
-    convert(ToInteger<RoundingMode::TowardZero, int16_t, float>(scaleFactor));
-  } else {
-    SetMxcsrRounding(kRoundNearest);
-    convert(ToInteger<RoundingMode::NearestEven, int16_t, float>(scaleFactor));
-  }
+  MapRow<16>(count, convert, dst, src);
 }
 
 }  // namespace vorlinde::LEVEL

@@ -25,11 +25,15 @@ VORLINDE_DISPATCH(VecSqrtKernel_S64);
 VORLINDE_EACH_LEVEL(
     // With |z| rounded to an integer first, and then the halves of |z| + re and |z| - re rounded up.
     void VecSqrtKernel_S16c(const S16c* src, S16c* dst, int64_t count);
-    // Over 2^scaleFactor, rounded once, as the thread is set to round, and saturated.
-    void VecSqrtScaledKernel_S16c(const S16c* src, S16c* dst, int64_t count, int32_t scaleFactor);)
+    // Over 2^scaleFactor, in doubles: the roots of (|z| + re) / 2 and (|z| - re) / 2 are rounded as the thread is set
+    // to round, then get their sign, and saturate.
+    void VecSqrtScaledKernel_S16c(const S16c* src, S16c* dst, int64_t count, int32_t scaleFactor);
+    // The same without a difference of nearly equal numbers: the smaller part is |im| / 2 over the larger one, and both
+    // have their sign when they are rounded. Next to a tie, the two kernels may differ by one.
+    void VecSqrtScaledStableKernel_S16c(const S16c* src, S16c* dst, int64_t count, int32_t scaleFactor);)
 VORLINDE_DISPATCH(VecSqrtKernel_S16c);
 VORLINDE_DISPATCH(VecSqrtScaledKernel_S16c);
-inline constexpr auto VecSqrtScaledStableKernel_S16c = VecSqrtScaledKernel_S16c;
+VORLINDE_DISPATCH(VecSqrtScaledStableKernel_S16c);
 
 // dst = table[src]
 VORLINDE_EACH_LEVEL(  //

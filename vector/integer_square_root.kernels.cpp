@@ -57,7 +57,7 @@ int32_t MapRoots(const Src* src, Dst* dst, int64_t count, Root root) {
 
 template <class Src, class Dst>
 int32_t RootKernel(const Src* src, Dst* dst, int64_t count, int32_t scaleFactor) {
-  const ToInteger<RoundingMode::NearestEven, Dst, double> scale(scaleFactor);
+  const auto scale = ToNearestScaled<Dst>(scaleFactor);
   return MapRoots(src, dst, count, [scale](Src v) { return scale(std::sqrt(static_cast<double>(v))); });
 }
 template <class Dst>
@@ -65,6 +65,18 @@ int32_t RootKernel(const int64_t* src, Dst* dst, int64_t count, int32_t scaleFac
   return MapRoots(src, dst, count, [scaleFactor](int64_t v) {
     return std::min<int64_t>(ScaledRoot(v, scaleFactor), std::numeric_limits<Dst>::max());
   });
+}
+
+// What the sums under the roots of a complex number are multiplied with: a half, over 4^scaleFactor. Beyond these
+// limits every part of a root is far below one half, or saturates.
+double ComplexRootFactor(int32_t scaleFactor) { return std::ldexp(0.5, -2 * std::clamp(scaleFactor, -32, 32)); }
+
+// Rounds as the thread is set to.
+int64_t Rounded(double v) { return std::llrint(v); }
+
+S16c Saturated(int64_t re, int64_t im) {
+  const auto saturate = [](int64_t v) { return static_cast<int16_t>(std::clamp<int64_t>(v, INT16_MIN, INT16_MAX)); };
+  return {saturate(re), saturate(im)};
 }
 
 }  // namespace
@@ -97,14 +109,17 @@ void VecSqrtKernel_S16c(const S16c* src, S16c* dst, int64_t count) {
   MapElements(src, dst, count, root);
 }
 void VecSqrtScaledKernel_S16c(const S16c* src, S16c* dst, int64_t count, int32_t scaleFactor) {
-  // Beyond these limits every part of a root is far below one half, or saturates.
-  const double factor = std::ldexp(0.5, -2 * std::clamp(scaleFactor, -32, 32));
-  const auto round = [](double v) {
-    return static_cast<int16_t>(std::lrint(std::clamp<double>(v, INT16_MIN, INT16_MAX)));
+  const auto root = [factor = ComplexRootFactor(scaleFactor)](S16c z) {
+    const double re = z.re, im = z.im, modulus = std::sqrt(re * re + im * im);
+    const int64_t imaginary = Rounded(std::sqrt((modulus - re) * factor));
+    return Saturated(Rounded(std::sqrt((modulus + re) * factor)), im < 0 ? -imaginary : imaginary);
   };
-  const auto root = [=](S16c z) {
+  MapElements(src, dst, count, root);
+}
+void VecSqrtScaledStableKernel_S16c(const S16c* src, S16c* dst, int64_t count, int32_t scaleFactor) {
+  const auto root = [factor = ComplexRootFactor(scaleFactor)](S16c z) {
     const Complex<double> exact = PrincipalRoot(z, factor);
-    return S16c{round(exact.re), round(exact.im)};
+    return Saturated(Rounded(exact.re), Rounded(exact.im));
   };
   MapElements(src, dst, count, root);
 }

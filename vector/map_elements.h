@@ -5,32 +5,13 @@
 #error "vector/map_elements.h belongs in *.kernels.cpp files"
 #endif
 
-#include <cstring>
-#include <type_traits>
+#include <cstdint>
 
 #include "core/image.h"
 #include "core/map_row.h"
-#include "core/simd.h"
+#include "core/samples.h"
 
 namespace vorlinde::LEVEL {
-
-// Stores integers that fit into the narrower type.
-template <class Dst, int kCount>
-inline void StoreNarrow(Dst* dst, const int32_t (&values)[kCount]) {
-  const auto pair = [&](int i) {
-    const __m128i low = LoadBytes(values + i), high = LoadBytes(values + i + 4);
-    return std::is_same_v<Dst, uint16_t> ? PackU16(low, high) : _mm_packs_epi32(low, high);
-  };
-  for (int i = 0; i < kCount; i += 16 / sizeof(Dst)) {
-    if constexpr (sizeof(Dst) == 2) {
-      StoreBytes(dst + i, pair(i));
-    } else if constexpr (std::is_signed_v<Dst>) {
-      StoreBytes(dst + i, _mm_packs_epi16(pair(i), pair(i + 8)));
-    } else {
-      StoreBytes(dst + i, _mm_packus_epi16(pair(i), pair(i + 8)));
-    }
-  }
-}
 
 // dst = function(src) for every element. A function may return int32_t for a narrower destination that can hold the
 // value. Never inlined, so that its arithmetic stays behind any change of the thread's rounding.
@@ -43,7 +24,7 @@ template <class Src, class Dst, class Function>
     const auto mapBlock = [function](Dst* out, const Src* in) {
       alignas(32) int32_t values[kBlock];
       for (int i = 0; i < kBlock; ++i) values[i] = function(Load(in + i));
-      StoreNarrow(out, values);
+      StoreSaturated(out, LoadAsInts<kBlock>(values));
     };
     MapRow<kBlock>(count, mapBlock, dst, src);
   }

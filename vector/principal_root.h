@@ -5,7 +5,9 @@
 #error "vector/principal_root.h belongs in *.kernels.cpp files"
 #endif
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "vector/complex.h"
 
@@ -18,7 +20,8 @@ template <class Wide, class T>
 inline Complex<Wide> PrincipalRoot(Complex<T> z, Wide factor) {
   const Wide re = z.re, im = z.im;
   const Wide larger = std::sqrt((std::sqrt(re * re + im * im) + std::abs(re)) * factor);
-  const Wide smaller = larger == 0 ? 0 : std::abs(im) * factor / larger;
+  // The least divisor serves z = 0 alone. A choice would not do: vectors work out both of its sides, 0 / 0 too.
+  const Wide smaller = std::abs(im) * factor / std::max(larger, std::numeric_limits<Wide>::min());
   const Wide imaginary = re < 0 ? larger : smaller;
   return {re < 0 ? smaller : larger, im < 0 ? -imaginary : imaginary};
 }

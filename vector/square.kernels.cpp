@@ -1,3 +1,4 @@
+// Doubles hold the square of a 16-bit integer exactly, also over 2^scaleFactor, so it is rounded only once.
 #include "vector/square.h"
 
 #include "core/fp_control.h"
@@ -15,14 +16,11 @@ Complex<Wide> Square(Complex<T> v) {
   return {re * re - im * im, product + product};
 }
 
-// The square / 2^scaleFactor. Doubles hold all of that exactly, so it is rounded once.
-template <class T>
-using Scale = ToInteger<RoundingMode::NearestEven, T, double>;
-
 template <class T>
 void SquareScaled(const T* src, T* dst, int64_t count, int32_t scaleFactor) {
   const MxcsrScope scope = RoundToNearest();
-  MapElements(src, dst, count, [scale = Scale<T>(scaleFactor)](T v) { return static_cast<T>(scale(1.0 * v * v)); });
+  const auto scale = ToNearestScaled<T>(scaleFactor);
+  MapElements(src, dst, count, [scale](T v) { return static_cast<T>(scale(1.0 * v * v)); });
 }
 
 }  // namespace
@@ -52,7 +50,7 @@ void VecSquareKernel_S16(const int16_t* src, int16_t* dst, int64_t count, int32_
 }
 void VecSquareKernel_S16c(const S16c* src, S16c* dst, int64_t count, int32_t scaleFactor) {
   const MxcsrScope scope = RoundToNearest();
-  const auto square = [scale = Scale<int16_t>(scaleFactor)](S16c v) {
+  const auto square = [scale = ToNearestScaled<int16_t>(scaleFactor)](S16c v) {
     const Complex<double> exact = Square<double>(v);
     return S16c{static_cast<int16_t>(scale(exact.re)), static_cast<int16_t>(scale(exact.im))};
   };

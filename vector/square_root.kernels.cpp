@@ -1,3 +1,5 @@
+// Real roots are the CPU's own, which are correctly rounded; a mask collects the negative elements on the way. Complex
+// roots are worked out in the next wider type, where the squares of their parts neither overflow nor vanish.
 #include "vector/square_root.h"
 
 #include "core/fp_control.h"

@@ -22,7 +22,8 @@ template <RoundingMode kMode, class Integer, class Float>
 class ToInteger {
  public:
   explicit ToInteger(int32_t scaleFactor)
-      // Huge multipliers are infinite, however the caller rounds. None is 0, so that infinities stay infinite.
+      // Huge multipliers are infinite, however the caller rounds. None is 0, so that infinities stay infinite, unless
+      // the caller flushes denormals to zero.
       : multiplier_(
             scaleFactor <= -FloatLimits::max_exponent
                 ? FloatLimits::infinity()
@@ -52,5 +53,12 @@ class ToInteger {
   // Were they constants, compilers would compare and select where min and max instructions do.
   Exact min_ = Limits::min(), max_ = Limits::max();
 };
+
+// For doubles that are 0 or, in magnitude, 1 to 2^32: squares and roots of integers. Beyond these scale factors all of
+// them vanish or saturate anyway, and within them no product is invalid, overflows or underflows.
+template <class Integer>
+inline ToInteger<RoundingMode::NearestEven, Integer, double> ToNearestScaled(int32_t scaleFactor) {
+  return ToInteger<RoundingMode::NearestEven, Integer, double>(std::clamp(scaleFactor, -64, 64));
+}
 
 }  // namespace vorlinde::LEVEL

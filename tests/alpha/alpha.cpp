@@ -66,7 +66,7 @@ TEST(Premultiply, EverySizeAlsoInPlace) {
     expected.fill(
         [&](int x, int y, int s) { return s == 3 ? src.get(x, y, 3) : Product(src.get(x, y, s), src.get(x, y, 3)); });
     ForEachLevel([&] {
-      const Image dst(c.size, 4, {.padding = 5}), image(src);
+      const Image dst(c.size, 4, c.dstLayout), image(src);
       ASSERT_EQ(PremultiplyAlpha_U8C4(src.data(), src.step(), dst.data(), dst.step(), c.size), Status::Ok);
       ExpectSameImage(expected, dst);
       ASSERT_EQ(PremultiplyAlpha_U8C4(image.data(), image.step(), image.data(), image.step(), c.size), Status::Ok);
@@ -87,7 +87,7 @@ TEST(Compose, EveryKindAndSizeAlsoInPlace) {
                       : Composed(kind, a.get(x, y, s), alphaA, b.get(x, y, s), alphaB);
       });
       ForEachLevel([&] {
-        const Image separate(c.size, 4, {.padding = 5}), overA(a), overB(b);
+        const Image separate(c.size, 4, c.dstLayout), overA(a), overB(b);
         const auto expectComposed = [&](const Image& top, const Image& bottom, const Image& dst) {
           ASSERT_EQ(AlphaCompose_U8C4(top.data(), top.step(), bottom.data(), bottom.step(), dst.data(), dst.step(),
                                       c.size, op),
@@ -133,7 +133,7 @@ TEST(Compose, ConstantAlphas) {
       expected.fill(
           [&](int x, int y, int s) { return Composed(kind, a.get(x, y, s), alphaA, b.get(x, y, s), alphaB); });
       ForEachLevel([&] {
-        const Image dst(c.size, 4, {.padding = 5});
+        const Image dst(c.size, 4, c.dstLayout);
         // Only the low byte of an alpha counts.
         ASSERT_EQ(AlphaComposeConstant_U8C4(a.data(), a.step(), alphaA + 256, b.data(), b.step(), alphaB - 256,
                                             dst.data(), dst.step(), c.size, op),

@@ -13,13 +13,20 @@
 #include "color/yuy2.h"
 #include "core/fp_control.h"
 #include "tests/support/formula.h"
+#include "tests/support/interference.h"
+#include "tests/support/numbers.h"
 
 namespace vorlinde::test {
 namespace {
 
+using enum PixelType;
 using Triple = std::array<int, 3>;
 
 int ToByte(int value) { return std::clamp(value, 0, 255); }
+
+Triple PixelAt(const TestImage<uint8_t>& image, int x, int y) {
+  return {image.get(x, y, 0), image.get(x, y, 1), image.get(x, y, 2)};
+}
 
 // An operation on the first three samples of four-byte pixels: to another image, which keeps its fourth samples, and in
 // place. The memory of both images ends with the third sample of the last pixel.
@@ -27,12 +34,12 @@ template <class Operation>
 void TestPixels(Operation operation, Triple (*expectedPixel)(Triple), bool withUpwardRows = true) {
   for (const bool inPlace : {false, true}) {
     ExpectFormula<uint8_t>(
-        {.type = PixelType::C4x, .upwards = withUpwardRows, .inPlace = inPlace},
+        {.type = C4x, .upwards = withUpwardRows, .inPlace = inPlace},
         [&](auto& src, auto& dst) { return operation(src.data(), src.step(), dst.data(), dst.step(), dst.size()); },
-        [&](auto& src, auto&, int x, int y, int s) {
-          return expectedPixel({src.get(x, y, 0), src.get(x, y, 1), src.get(x, y, 2)})[s];
-        });
+        [&](auto& src, auto&, int x, int y, int s) { return expectedPixel(PixelAt(src, x, y))[s]; });
   }
+  const TestImage<uint8_t> src({11, 1}, 4), dst(src);
+  ExpectSampleUntouched(dst, 3, [&] { operation(src.data(), src.step(), dst.data(), dst.step(), dst.size()); });
   uint8_t bytes[4] = {};
   EXPECT_EQ(operation(bytes, 4, nullptr, 4, ImageSize{0, 0}), Status::NullPointer);
   EXPECT_EQ(operation(bytes, 4, bytes, 4, ImageSize{1, 0}), Status::BadSize);
@@ -65,7 +72,7 @@ void TestDecode(Decode decode, int samples, int red, int minWidth, Triple (*fast
     const TestImage<uint8_t> src(c.size, 2, c.layout);
     FillRandom(src);
     ForEachLevel([&] {
-      const TestImage<uint8_t> expected(c.size, samples), dst(c.size, samples, {.padding = 5});
+      const TestImage<uint8_t> expected(c.size, samples), dst(c.size, samples, c.dstLayout);
       expected.fill([&](int x, int y, int s) {
         if (s == 3) return 77;
         const bool oddLast = x % 2 == 0 && x + 1 == c.size.width;
@@ -116,7 +123,7 @@ void TestEncode(Encode encode, int samples, int red, int minWidth, int rounding,
     FillRandom(src);
     const auto color = [&](int x, int y) { return Rgb{src.get(x, y, red), src.get(x, y, 1), src.get(x, y, 2 - red)}; };
     ForEachLevel([&] {
-      const TestImage<uint8_t> expected(c.size, 2), dst(c.size, 2, {.padding = 5});
+      const TestImage<uint8_t> expected(c.size, 2), dst(c.size, 2, c.dstLayout);
       expected.fill([&](int x, int y, int s) {
         const bool oddLast = x % 2 == 0 && x + 1 == c.size.width;
         const Rgb own = color(x, y), partner = oddLast ? own : color(x ^ 1, y);
@@ -196,10 +203,9 @@ TEST(ColorMatrix, MixesBytes) {
 }
 
 TEST(ColorMatrix, RoundsBytesHalfToEvenInAnyRoundingMode) {
-  const float nan = std::numeric_limits<float>::quiet_NaN();
   const std::pair<float, int> cases[] = {{0.5f, 0},     {0.50000006f, 0}, {0.5000001f, 1}, {1.5f, 2},  {253.5f, 254},
                                          {254.5f, 254}, {255.7f, 255},    {-0.3f, 0},      {300, 255}, {-300, 0},
-                                         {1e20f, 255},  {-1e20f, 0},      {nan, 0}};
+                                         {1e20f, 255},  {-1e20f, 0},      {kNaN, 0}};
   constexpr auto planar = VORLINDE_DISPATCHED(ColorMatrixPlanarRow<uint8_t>);
   ForEachLevel([&] {
     for (const auto& [value, expected] : cases) {
@@ -219,8 +225,8 @@ TEST(ColorMatrix, RoundsBytesHalfToEvenInAnyRoundingMode) {
 // The row kernels of one sample type, with three planes and with three samples a pixel.
 template <class Sample>
 void TestMatrixRows() {
-  constexpr auto interleaved = VORLINDE_DISPATCHED(ColorMatrixRow<3, Sample>);
-  constexpr auto interleavedOfFour = VORLINDE_DISPATCHED(ColorMatrixRow<4, Sample>);
+  constexpr auto interleaved = VORLINDE_DISPATCHED(ColorMatrixRow<C3, Sample>);
+  constexpr auto interleavedOfFour = VORLINDE_DISPATCHED(ColorMatrixRow<C4x, Sample>);
   constexpr auto planar = VORLINDE_DISPATCHED(ColorMatrixPlanarRow<Sample>);
   constexpr int kWidth = 37;
   // The planes are the rows of an image.
@@ -247,6 +253,7 @@ void TestMatrixRows() {
     interleavedOfFour(c.data(), c.data(), kWidth, kMatrix);
     ExpectSameImage(mixedOfFour, c);
   });
+  ExpectSampleUntouched(ofFour, 3, [&] { interleavedOfFour(ofFour.data(), ofFour.data(), 9, kMatrix); });
 }
 
 TEST(ColorMatrix, RowKernelsOfEverySampleType) {
@@ -257,13 +264,20 @@ TEST(ColorMatrix, RowKernelsOfEverySampleType) {
 }
 
 TEST(ColorMatrix, TurnsWhatIsNotANumberIntoZero) {
-  const float nan = std::numeric_limits<float>::quiet_NaN();
-  const ColorMatrix3x4 matrix{{{nan, 0, 0, 0}, {1, 0, 0, 0}, {1, 0, 0, nan}}};
+  const ColorMatrix3x4 matrix{{{kNaN, 0, 0, 0}, {1, 0, 0, 0}, {1, 0, 0, kNaN}}};
   ForEachLevel([&] {
-    constexpr auto row = VORLINDE_DISPATCHED(ColorMatrixRow<3, int16_t>);
+    constexpr auto row = VORLINDE_DISPATCHED(ColorMatrixRow<C3, int16_t>);
     int16_t pixel[] = {-5, 1, 1};
     row(pixel, pixel, 1, matrix);
     EXPECT_EQ(std::vector(pixel, pixel + 3), (std::vector<int16_t>{0, -5, 0}));
+  });
+}
+
+TEST(ColorMatrix, PassesInfinitiesWithoutAnInvalidOperation) {
+  ForEachLevel([] {
+    float pixel[] = {kInfinity, 0, 0, kSignallingNaN};
+    WithTraps([&] { ColorMatrix_F32C4xInPlace(pixel, 16, {1, 1}, &kMatrix); });
+    EXPECT_EQ(std::vector(pixel, pixel + 3), (std::vector{kInfinity, -kInfinity, kInfinity}));
   });
 }
 
@@ -331,6 +345,21 @@ TEST(Hsv, Converts) {
   TestPixels(HsvToRgb_U8C4x, FromHsv);
 }
 
+TEST(Hsv, ConvertsRows) {
+  const auto test = [](PixelType type, auto convertRow, Triple (*expectedPixel)(Triple)) {
+    ExpectFormula<uint8_t>(
+        {.type = type},
+        [&](auto& src, auto& dst) {
+          for (int y = 0; y < dst.size().height; ++y) convertRow(src.row(y), dst.row(y), dst.size().width);
+        },
+        [&](auto& src, auto&, int x, int y, int s) { return expectedPixel(PixelAt(src, x, y))[s]; });
+  };
+  test(C3, VORLINDE_DISPATCHED(RgbToHsvRow<C3>), ToHsv);
+  test(C3, VORLINDE_DISPATCHED(HsvToRgbRow<C3>), FromHsv);
+  test(C4x, VORLINDE_DISPATCHED(RgbToHsvRow<C4x>), ToHsv);
+  test(C4x, VORLINDE_DISPATCHED(HsvToRgbRow<C4x>), FromHsv);
+}
+
 TEST(Hsv, ConvertsKnownColorsInPackedPixels) {
   const struct {
     std::vector<uint8_t> rgb, hsv;
@@ -348,8 +377,8 @@ TEST(Hsv, ConvertsKnownColorsInPackedPixels) {
       {{255, 0, 1}, {255, 255, 255}, false},
       {{200, 100, 50}, {14, 191, 200}, false},
   };
-  constexpr auto toHsv = VORLINDE_DISPATCHED(RgbToHsvRow<3>);
-  constexpr auto toRgb = VORLINDE_DISPATCHED(HsvToRgbRow<3>);
+  constexpr auto toHsv = VORLINDE_DISPATCHED(RgbToHsvRow<C3>);
+  constexpr auto toRgb = VORLINDE_DISPATCHED(HsvToRgbRow<C3>);
   ForEachLevel([&] {
     for (const auto& c : cases) {
       std::vector<uint8_t> pixel(3);
@@ -380,7 +409,7 @@ void TestGray(Operation operation, int samples, std::array<int, 3> weights) {
         }
         return ToByte(ActiveCpuLevel == 0 ? exact >> 12 : fast >> 4);
       });
-      const TestImage<uint8_t> dst(c.size, 1, {.padding = 3});
+      const TestImage<uint8_t> dst(c.size, 1, c.dstLayout);
       ASSERT_EQ(operation(src.data(), src.step(), dst.data(), dst.step(), c.size), Status::Ok);
       ExpectSameImage(expected, dst);
     });
@@ -397,6 +426,11 @@ TEST(Gray, WeighsBytes) {
   TestGray(weighted(defaults), 4, {1225, 2404, 467});
   TestGray(weighted(large), 4, {4096, 2048, 30720});
   TestGray(weighted(extreme), 4, {0, 32767, 32767});
+  const auto weightedC3 = [&](auto... args) {
+    VORLINDE_DISPATCHED(RgbToGrayImage_U8<C3>)(args..., large);
+    return Status::Ok;
+  };
+  TestGray(weightedC3, 3, {4096, 2048, 30720});
 }
 
 TEST(Gray, WeighsFloats) {
@@ -439,6 +473,21 @@ TEST(Bt709, FollowsTheCurve) {
     }
     EXPECT_EQ(result[3], 9);
     EXPECT_EQ(pixel[3], 7);
+  }
+}
+
+TEST(Bt709, ConvertsImagesSampleBySample) {
+  for (const auto convert : {LinearToBt709_F32C4x, Bt709ToLinear_F32C4x}) {
+    const auto convertImage = [=](auto& src, auto& dst) {
+      return convert(src.data(), src.step(), dst.data(), dst.step(), dst.size(), 0, 1);
+    };
+    ExpectFormula<float>({.type = C4x, .upwards = false}, convertImage, [=](auto& src, auto&, int x, int y, int s) {
+      float alone[3] = {src.get(x, y, s)};
+      convert(alone, 16, alone, 16, {1, 1}, 0, 1);
+      return alone[0];
+    });
+    const TestImage<float> src({2, 1}, 4), dst(src);
+    ExpectSampleUntouched(dst, 3, [&] { convertImage(src, dst); });
   }
 }
 

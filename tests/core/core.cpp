@@ -1,9 +1,14 @@
 #include <gtest/gtest.h>
 
 #include <bit>
+#include <chrono>
 #include <cmath>
 #include <cstdlib>
+#include <fstream>
 #include <limits>
+#include <map>
+#include <string>
+#include <thread>
 
 #include "core/border.h"
 #include "core/channels.h"
@@ -15,6 +20,7 @@
 #include "core/mirror.h"
 #include "core/vec_copy.h"
 #include "tests/support/image.h"
+#include "tests/support/interference.h"
 
 namespace vorlinde::test {
 namespace {
@@ -44,6 +50,66 @@ TEST(CpuLevel, FollowsTheTypeCode) {
   SetCpuLevel(-1);
 }
 
+// What the operating system says of its first CPU.
+std::map<std::string, std::string> SystemsView() {
+  std::map<std::string, std::string> fields;
+  std::ifstream file("/proc/cpuinfo");
+  for (std::string line; std::getline(file, line) && !line.empty();) {
+    fields[line.substr(0, line.find_first_of("\t:"))] = line.substr(line.find(':') + 1) + ' ';
+  }
+  return fields;
+}
+
+TEST(CpuInfo, AgreesWithTheOperatingSystem) {
+  const std::map<std::string, std::string> system = SystemsView();
+  const auto has = [&](const std::string& flag) {
+    return system.at("flags").find(' ' + flag + ' ') != std::string::npos;
+  };
+  CpuInfo info{};
+  info.reserved = 77;
+  GetCpuInfo(&info);
+  const struct {
+    const char* flag;
+    int32_t answer, field;
+  } features[] = {
+      {"tsc", HasTsc(), info.featureFlags >> 4 & 1},
+      {"mmx", HasMmx(), info.hasMmx},
+      {"sse", HasSse(), info.hasSse},
+      {"sse2", HasSse2(), info.hasSse2},
+      {"pni", HasSse3(), info.hasSse3},
+      {"ssse3", HasSsse3(), info.hasSsse3},
+      {"sse4_1", HasSse41(), info.hasSse41},
+      {"sse4_2", HasSse42(), info.hasSse42},
+      {"movbe", HasMovbe(), info.hasMovbe},
+      {"lm", HasLongMode(), info.hasLongMode},
+      {"avx", HasAvx(), info.hasAvx & info.hasExtendedState},
+  };
+  for (const auto& feature : features) {
+    EXPECT_EQ(feature.answer, has(feature.flag)) << feature.flag;
+    EXPECT_EQ(feature.field, has(feature.flag)) << feature.flag;
+  }
+  EXPECT_EQ(info.family + info.extendedFamily, std::stoi(system.at("cpu family")));
+  EXPECT_EQ(info.extendedModel * 16 + info.model, std::stoi(system.at("model")));
+  EXPECT_EQ(info.stepping, std::stoi(system.at("stepping")));
+  EXPECT_EQ(info.reserved, 77);
+  EXPECT_LE(HasMultipleLogicalCpus(), has("ht"));
+  EXPECT_GE(GetCoresPerPackage(), 1);
+  EXPECT_EQ(HasCpuid(), 1);
+
+  int32_t leaf[4];
+  QueryCpuid(leaf, 0, 0);
+  EXPECT_EQ(leaf[0], std::stoi(system.at("cpuid level")));
+  EXPECT_EQ(leaf[0], GetMaxCpuidLeaf());
+  const int32_t vendor[] = {leaf[1], leaf[3], leaf[2]};
+  EXPECT_EQ(std::string(reinterpret_cast<const char*>(vendor), 12), system.at("vendor_id").substr(1, 12));
+}
+
+TEST(CpuInfo, TimeStampCounterAdvances) {
+  const uint64_t before = ReadTimeStampCounter();
+  std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  EXPECT_GT(ReadTimeStampCounter(), before);
+}
+
 TEST(CpuInfo, FindsTheLargestDescribedCache) {
   const struct {
     CpuidRegisters leaf2;
@@ -58,6 +124,11 @@ TEST(CpuInfo, FindsTheLargestDescribedCache) {
       {{0x00004902, 0, 0, 0}, -1},  // would have to be asked twice
   };
   for (const auto& c : cases) EXPECT_EQ(FindDescribedCache(c.leaf2, CacheDescriptorTable), c.size) << c.leaf2.eax;
+
+  int32_t leaf2[4];
+  QueryCpuid(leaf2, 2, 0);
+  EXPECT_EQ(LookupLeaf2CacheSize(CacheDescriptorTable),
+            FindDescribedCache(std::bit_cast<CpuidRegisters>(leaf2), CacheDescriptorTable));
 }
 
 TEST(CpuInfo, AnswersTheSameCacheSizeTwice) {
@@ -81,6 +152,16 @@ TEST(FpControl, ScopeRestoresTheRegister) {
   RestoreMxcsr(initial);
 }
 
+TEST(FpControl, DenormalsCanCountAsZero) {
+  ASSERT_EQ(HasDenormalsAreZero(), 1);  // every CPU with 64-bit mode has it
+  volatile float tiny = std::numeric_limits<float>::denorm_min(), product;
+  {
+    const MxcsrScope scope(0x40, 0x40);
+    product = tiny * 1e30f;
+  }
+  EXPECT_EQ(product, 0);
+}
+
 TEST(FpControl, TranslatesTheX87ControlWord) {
   constexpr FpControlBits kAllMasked = 0x8001F;
   const uint32_t initial = GetX87ControlWord();
@@ -96,6 +177,7 @@ TEST(FpControl, TranslatesTheX87ControlWord) {
   GetAndClearX87StatusWord();
   volatile long double zero = 0, quotient = 1 / zero;
   (void)quotient;
+  EXPECT_EQ(GetX87StatusWord() & 0x3F, 0x04u);
   EXPECT_EQ(GetX87StatusPortable(), kFpZeroDivide);
   EXPECT_EQ(GetAndClearX87StatusPortable(), kFpZeroDivide);
   EXPECT_EQ(GetX87StatusPortable(), 0u);
@@ -181,6 +263,11 @@ TEST(VecCopy, CopiesMovesAndZeroes) {
   EXPECT_EQ(VecCopy_U8(nullptr, nullptr, 0), Status::NullPointer);
   EXPECT_EQ(VecMove_S32(start, run, 0), Status::BadSize);
   EXPECT_EQ(run[4], 4);
+
+  int16_t shorts[] = {-1, -2, -3, -4};
+  EXPECT_EQ(VecMove_S16(shorts, shorts + 1, 2), Status::Ok);
+  EXPECT_EQ(VecZero_U8(reinterpret_cast<uint8_t*>(shorts), 3), Status::Ok);
+  EXPECT_EQ(std::vector(shorts, shorts + 4), (std::vector<int16_t>{0, -256, -2, -4}));
 }
 
 template <class T, class Copy>
@@ -190,7 +277,7 @@ void TestCopy(Copy copy, int samples) {
     FillRandom(src);
     expected.fill([&](int x, int y, int s) { return src.get(x, y, s); });
     ForEachLevel([&] {
-      const TestImage<T> dst(c.size, samples, {.padding = 5, .guardBefore = !c.layout.guardBefore});
+      const TestImage<T> dst(c.size, samples, c.dstLayout);
       ASSERT_EQ(copy(src.data(), src.step(), dst.data(), dst.step(), c.size), Status::Ok);
       ExpectSameImage(expected, dst);
     });
@@ -243,7 +330,7 @@ void TestCopyKeepingFourth(Copy copy) {
     expected.fill([&](int x, int y, int s) { return s == 3 ? old.get(x, y, s) : src.get(x, y, s); });
     ForEachLevel([&] {
       const TestImage<T> dst(old);
-      copy(src.data(), dst.data(), width);
+      copy(src.data(), dst.data(), 4 * width);
       ExpectSameImage(expected, dst);
     });
   }
@@ -252,6 +339,7 @@ void TestCopyKeepingFourth(Copy copy) {
 TEST(Copy, KeepsTheFourthSample) {
   TestCopyKeepingFourth<uint8_t>(CopyRow_U8C4x);
   TestCopyKeepingFourth<uint16_t>(CopyRow_U16C4x);
+  TestCopyKeepingFourth<float>(CopyRow_F32C4x);
 }
 
 // --- fills
@@ -309,6 +397,8 @@ void TestFillChannel(Fill fill) {
 TEST(Fill, FillsOneChannel) {
   TestFillChannel<uint8_t>(FillChannel_U8C4);
   TestFillChannel<float>(FillChannel_F32C4);
+  const TestImage<uint8_t> image({19, 1}, 4);
+  ExpectSampleUntouched(image, 1, [&] { FillChannel_U8C4(7, image.data(), image.step(), image.size()); });
 }
 
 template <int kPixelBytes>
@@ -316,7 +406,7 @@ void TestRowFills() {
   constexpr auto fill = VORLINDE_DISPATCHED(FillRow<kPixelBytes>);
   constexpr auto setMasked = VORLINDE_DISPATCHED(SetRowMasked<kPixelBytes>);
   constexpr auto copyMasked = VORLINDE_DISPATCHED(CopyRowMasked<kPixelBytes>);
-  for (const int width : {1, 7, 8, 33, 70}) {
+  for (const int width : {1, 7, 8, 33, 70, 40'001}) {
     SCOPED_TRACE(testing::Message() << width << " pixels of " << kPixelBytes << " bytes");
     const ImageSize size{width, 1};
     const TestImage<uint8_t> src(size, kPixelBytes), old(size, kPixelBytes), mask(size, 1);
@@ -357,7 +447,7 @@ template <class T, class Copy>
 void TestChannelCopy(Copy copy, int srcSamples, int dstSamples) {
   ForEachImageCase([&](const ImageCase& c) {
     const int from = srcSamples == 4 ? c.size.width % 4 : 0, to = dstSamples == 4 ? (c.size.width / 4) % 4 : 0;
-    const TestImage<T> src(c.size, srcSamples, c.layout), old(c.size, dstSamples, {.padding = 3});
+    const TestImage<T> src(c.size, srcSamples, c.layout), old(c.size, dstSamples, c.dstLayout);
     FillRandom(src, 1);
     FillRandom(old, 2);
     const TestImage<T> expected(old);
@@ -377,6 +467,11 @@ TEST(Channels, CopyOneSampleOfEachPixel) {
   TestChannelCopy<float>(ExtractChannel_F32C4, 4, 1);
   TestChannelCopy<float>(InsertChannel_F32C4, 1, 4);
   TestChannelCopy<float>(CopyChannel_F32C4, 4, 4);
+  const TestImage<uint8_t> src({19, 1}, 4), dst(src);
+  ExpectSampleUntouched(dst, 1, [&] {
+    InsertChannel_U8C4(src.data(), src.step(), dst.data(), dst.step(), dst.size());
+    CopyChannel_U8C4(src.data(), src.step(), dst.data() + 2, dst.step(), dst.size());
+  });
 }
 
 TEST(Channels, ReorderByEveryOrder) {
@@ -409,7 +504,7 @@ void TestMirror(Copy mirror, InPlace mirrorInPlace) {
         return src.get(columns ? c.size.width - 1 - x : x, rows ? c.size.height - 1 - y : y, s);
       });
       ForEachLevel([&] {
-        const TestImage<T> dst(c.size, 4, {.padding = 9}), image(src);
+        const TestImage<T> dst(c.size, 4, c.dstLayout), image(src);
         ASSERT_EQ(mirror(src.data(), src.step(), dst.data(), dst.step(), c.size, axis), Status::Ok);
         ExpectSameImage(expected, dst);
         ASSERT_EQ(mirrorInPlace(image.data(), image.step(), c.size, axis), Status::Ok);
@@ -549,7 +644,9 @@ TEST(Checks, ComeInTheirOrder) {
     EXPECT_EQ(CopyReplicateBorder_U8C1(nullptr, 0, good, b, 8, outer, 1, 1), Status::NullPointer);
     EXPECT_EQ(CopyReplicateBorder_U8C1(a, 0, good, b, 8, empty, 1, 1), Status::BadStep);
     EXPECT_EQ(CopyReplicateBorder_U8C1(a, 8, good, b, 8, outer, 1, 3), Status::BadSize);
-    EXPECT_EQ(CopyReplicateBorder_U8C1(a, 8, good, b, 8, outer, INT32_MAX, INT32_MAX), Status::BadSize);
+    EXPECT_EQ(CopyReplicateBorder_U8C1(a, 8, good, b, 8, outer, INT32_MAX, 0), Status::BadSize);
+    EXPECT_EQ(CopyReplicateBorder_U8C1(a, 8, good, b, 8, outer, 0, INT32_MAX), Status::BadSize);
+    EXPECT_EQ(CopyReplicateBorder_U8C4(a, 8, good, b, 8, outer, 0, 1 << 30), Status::BadSize);  // 0 bytes in 32 bits
     EXPECT_EQ(ReplicateBorder_U8C1InPlace(b, 8, good, outer, -1, 1), Status::BadSize);
     EXPECT_EQ(CopyConstantBorder_U8C4(a, 8, good, b, 8, outer, 3, 1, nullptr), Status::BadSize);
     EXPECT_EQ(CopyConstantBorder_U8C4(a, 8, good, b, 8, outer, 1, 1, nullptr), Status::NullPointer);

@@ -5,10 +5,11 @@
 #include <array>
 #include <bit>
 #include <cmath>
-#include <limits>
 #include <string_view>
 
 #include "tests/support/host.h"
+#include "tests/support/interference.h"
+#include "tests/support/numbers.h"
 
 namespace vorlinde {
 namespace {
@@ -16,10 +17,12 @@ namespace {
 using enum PixelFormat;
 using Image = ImageDescriptor;
 using test::Describe;
+using test::DstLayout;
 using test::ExpectSameImage;
 using test::FillRandom;
 using test::ForEachImageCase;
 using test::ImageCase;
+using test::kInfinity;
 using test::Object;
 using test::TestImage;
 
@@ -42,7 +45,7 @@ void TestConversion(Operation operation, const Format& from, const Format& to, b
   SCOPED_TRACE(testing::Message() << from.samples << " to " << to.samples);
   ForEachImageCase([&](const ImageCase& c) {
     const TestImage<Src> src(c.size, 4, c.layout);
-    const TestImage<Dst> dst(c.size, 4, {.padding = 3, .upwards = c.layout.upwards}), expected(c.size, 4);
+    const TestImage<Dst> dst(c.size, 4, DstLayout(c)), expected(c.size, 4);
     FillRandom(src);
     FillRandom(dst, 2);
     expected.fill([&](int x, int y, int s) {
@@ -128,7 +131,6 @@ TEST(Conversions, MapEvery16BitValueToFloatAndBack) {
 }
 
 TEST(Conversions, LimitFloats) {
-  constexpr float kInfinity = std::numeric_limits<float>::infinity();
   const struct {
     float v;
     uint8_t byte;
@@ -171,7 +173,7 @@ void TestCompose(const Format& format, Flag premultiplied, Formula formula) {
   SCOPED_TRACE(testing::Message() << format.samples << ", " << sizeof(T) << "-byte samples, " << +premultiplied);
   ForEachImageCase([&](const ImageCase& c) {
     const TestImage<T> front(c.size, 4, c.layout), back(c.size, 4, {.upwards = c.layout.upwards}),
-        dst(c.size, 4, c.layout), expected(c.size, 4);
+        dst(c.size, 4, DstLayout(c)), expected(c.size, 4);
     FillRandom(front);
     FillRandom(back, 2);
     expected.fill([&](int x, int y, int s) {
@@ -217,8 +219,8 @@ template <class T, class Multiply, class Divide>
 void TestPremultiply(const Format& format, Multiply multiply, Divide divide) {
   SCOPED_TRACE(testing::Message() << format.samples << ", " << sizeof(T) << "-byte samples");
   ForEachImageCase([&](const ImageCase& c) {
-    const TestImage<T> image(c.size, 4, c.layout), dst(c.size, 4, {.padding = 1, .upwards = c.layout.upwards}),
-        product(c.size, 4), quotient(c.size, 4);
+    const TestImage<T> image(c.size, 4, c.layout), dst(c.size, 4, DstLayout(c)), product(c.size, 4),
+        quotient(c.size, 4);
     FillRandom(image);
     for (int x = 0; x < c.size.width; x += 3) image.set(x, 0, format.samples.find('A'), 0);
     product.fill([&](int x, int y, int s) {
@@ -368,7 +370,7 @@ TEST(Yuy2, ColorsReturn) {
 
 TEST(Yuy2, CarriesAlphaInAnImageOfItsOwn) {
   ForEachImageCase([&](const ImageCase& c) {
-    const TestImage<uint8_t> src(c.size, 4, c.layout), yuy2(c.size, 2, c.layout), dst(c.size, 4, c.layout);
+    const TestImage<uint8_t> src(c.size, 4, c.layout), yuy2(c.size, 2, DstLayout(c)), dst(c.size, 4, DstLayout(c));
     const TestImage<uint16_t> alpha(c.size, 1, c.layout);
     src.fill([](int x, int y, int s) { return s == 3 ? 7 * x + y : 200; });
     alpha.fill([](int, int, int) { return 1; });
@@ -447,7 +449,7 @@ TEST(YCbCr, ConvertsColorsAndKeepsTheDestinationsAlpha) {
   } directions[] = {{&IVorlinder4::RgbToYCbCr, ToYCbCr}, {&IVorlinder4::YCbCrToRgb, ToRgb}};
   for (const auto& direction : directions) {
     ForEachImageCase([&](const ImageCase& c) {
-      const TestImage<float> src(c.size, 4, c.layout), dst(c.size, 4, c.layout), expected(c.size, 4);
+      const TestImage<float> src(c.size, 4, c.layout), dst(c.size, 4, DstLayout(c)), expected(c.size, 4);
       FillRandom(src);
       FillRandom(dst, 2);
       const auto convert = [&](const TestImage<float>& alpha) {
@@ -467,6 +469,14 @@ TEST(YCbCr, ConvertsColorsAndKeepsTheDestinationsAlpha) {
   }
 }
 
+TEST(YCbCr, LeavesAlphaToOtherThreads) {
+  const TestImage<float> src({3, 1}, 4), dst(src);
+  const Image from = Describe(src, ArgbF32), to = Describe(dst, ArgbF32);
+  IVorlinder4& object = Object();
+  test::ExpectSampleUntouched(dst, 0,
+                              [&] { EXPECT_TRUE(object.RgbToYCbCr(&from, &to) && object.YCbCrToRgb(&to, &to)); });
+}
+
 TEST(YCbCr, WhiteReturnsExactly) {
   float pixel[4] = {0.5f, 1, 1, 1};
   const Image image{reinterpret_cast<uint8_t*>(pixel), 1, 1, 16, 16, {}, ArgbF32, 0, 0};
@@ -476,6 +486,24 @@ TEST(YCbCr, WhiteReturnsExactly) {
   EXPECT_FLOAT_EQ(pixel[3], 128 / 255.0f);
   EXPECT_TRUE(Object().YCbCrToRgb(&image, &image));
   for (int s = 1; s < 4; ++s) EXPECT_EQ(pixel[s], 1);
+}
+
+// --- A host that traps on invalid arithmetic
+
+TEST(Traps, AreNotSprungByValidPixels) {
+  float transparent[] = {0, 0, 0.5f, 0}, farOut[] = {kInfinity, -1e8f, 1e8f, 0};
+  uint8_t bytes[4];
+  Image empty{reinterpret_cast<uint8_t*>(transparent), 1, 1, 16, 16, {}, ArgbF32, 0, 1};
+  const Image floats{reinterpret_cast<uint8_t*>(farOut), 1, 1, 16, 16, {}, ArgbF32, 0, 0};
+  const Image converted{bytes, 1, 1, 4, 4, {}, ArgbU8, 0, 0};
+  test::WithTraps([&] {
+    EXPECT_TRUE(Object().Unpremultiply(&empty));
+    EXPECT_TRUE(Object().ConvertU8F32(&floats, &converted));
+    EXPECT_TRUE(Object().YCbCrToRgb(&floats, &floats));
+  });
+  EXPECT_EQ(std::to_array(transparent), (std::array<float, 4>{}));
+  EXPECT_EQ(std::to_array(bytes), (std::array<uint8_t, 4>{255, 0, 255, 0}));
+  EXPECT_EQ(farOut[0], kInfinity);
 }
 
 }  // namespace

@@ -112,7 +112,7 @@ template <class T, class Operation, class Value>
 void TestTo(PixelFormat format, int srcSamples, int dstSamples, Operation operation, Value value) {
   ForEachImageCase([&](const ImageCase& c) {
     const TestImage<T> src(c.size, srcSamples, c.layout);
-    const TestImage<T> dst(c.size, dstSamples, {.padding = 3, .upwards = c.layout.upwards});
+    const TestImage<T> dst(c.size, dstSamples, test::DstLayout(c));
     FillRandom(src);
     FillRandom(dst, 2);
     const TestImage<T> old(dst), expected(c.size, dstSamples);

@@ -8,6 +8,7 @@
 #include "core/fp_control.h"
 #include "pixel/arithmetic_u8.h"
 #include "tests/support/formula.h"
+#include "tests/support/interference.h"
 #include "tests/support/numbers.h"
 
 namespace vorlinde::test {
@@ -59,18 +60,30 @@ TEST(FloatImages, AddUp) {
   TestImages<float>(C4, add(AddImage_F32C4InPlace), sum);
 }
 
-TEST(FloatImages, KeepTheBitsOfTheFourthSample) {
+TEST(FloatImages, LeaveTheFourthSampleOutOfTheArithmetic) {
   const float constants[] = {1, 2, 3};
-  for (const float fourth : {-0.0f, kSignallingNaN}) {
+  for (const float fourth : {-0.0f, kInfinity, kSignallingNaN}) {
     const TestImage<float> old({9, 1}, 4), expected({9, 1}, 4);
     old.fill([&](int, int, int s) { return s == 3 ? fourth : 1.0f; });
-    expected.fill([&](int, int, int s) { return s == 3 ? fourth : 1 + constants[s]; });
+    expected.fill([&](int, int, int s) { return s == 3 ? fourth : (1 + constants[s]) * constants[s]; });
     ForEachLevel([&] {
       const TestImage<float> image(old);
-      AddConstant_F32C4xInPlace(constants, image.data(), image.step(), image.size());
+      WithTraps([&] {
+        AddConstant_F32C4xInPlace(constants, image.data(), image.step(), image.size());
+        MultiplyConstant_F32C4xInPlace(constants, image.data(), image.step(), image.size());
+      });
       ExpectSameImage(expected, image);
     });
   }
+}
+
+TEST(FloatImages, LeaveTheFourthSampleToOtherThreads) {
+  const float constants[] = {1, 2, 3};
+  const TestImage<float> src({5, 1}, 4), dst(src);
+  ExpectSampleUntouched(dst, 3, [&] {
+    AddConstant_F32C4x(src.data(), src.step(), constants, dst.data(), dst.step(), dst.size());
+    MultiplyConstant_F32C4xInPlace(constants, dst.data(), dst.step(), dst.size());
+  });
 }
 
 TEST(ByteImages, ScaledSumOfAllPairs) {

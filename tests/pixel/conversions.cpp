@@ -12,26 +12,22 @@
 #include "pixel/range.h"
 #include "pixel/threshold.h"
 #include "tests/support/formula.h"
+#include "tests/support/interference.h"
 #include "tests/support/numbers.h"
 
 namespace vorlinde::test {
 namespace {
 
-// Runs operate(src, dst, size) on images that are filled with `values` in turn. Each of the first `changed` samples of
-// a pixel must become expected(value, s).
+using enum PixelType;
+
+// Runs operate(src, dst, size) on images that are filled with `values` in turn. Each sample must become
+// expected(value, s).
 template <class Dst, class Src, class Operate, class Expected>
-void TestSamples(const std::vector<Src>& values, int samples, int changed, Operate operate, Expected expected) {
-  using enum PixelType;
+void TestSamples(const std::vector<Src>& values, PixelType type, Operate operate, Expected expected) {
   size_t next = 0;
   const auto fill = [&](auto& src) { src.fill([&](int, int, int) { return values[next++ % values.size()]; }); };
   ExpectFormula<Src, Dst>(
-      {.type = changed < samples ? C4x
-               : samples == 4    ? C4
-               : samples == 3    ? C3
-                                 : C1,
-       .upwards = false,
-       .fill = fill},
-      [&](auto& src, auto& dst) { operate(src, dst, dst.size()); },
+      {.type = type, .upwards = false, .fill = fill}, [&](auto& src, auto& dst) { operate(src, dst, dst.size()); },
       [&](auto& src, auto&, int x, int y, int s) { return expected(src.get(x, y, s), s); });
 }
 
@@ -47,18 +43,18 @@ TEST(Range, ScalesBytesToFloats) {
   for (const FloatRange& range : kRanges) {
     const float min = range.min, max = range.max;
     SCOPED_TRACE(testing::Message() << min << " to " << max);
-    const auto test = [&](auto scale, int samples, int changed) {
+    const auto test = [&](auto scale, PixelType type) {
       TestSamples<float>(
-          bytes, samples, changed,
+          bytes, type,
           [&](auto& src, auto& dst, ImageSize size) {
             ASSERT_EQ(scale(src.data(), src.step(), dst.data(), dst.step(), size, min, max), Status::Ok);
           },
           [&](uint8_t v, int) { return static_cast<float>(v) * ((max - min) / 255) + min; });
     };
-    test(ScaleToF32_U8C1, 1, 1);
+    test(ScaleToF32_U8C1, C1);
     if (min != 0 || max != 1) continue;  // the types differ in their rows only
-    test(ScaleToF32_U8C4, 4, 4);
-    test(ScaleToF32_U8C4x, 4, 3);
+    test(ScaleToF32_U8C4, C4);
+    test(ScaleToF32_U8C4x, C4x);
   }
 }
 
@@ -78,23 +74,26 @@ TEST(Range, ScalesFloatsToBytes) {
   for (const FloatRange& range : kRanges) {
     const float min = range.min, max = range.max;
     SCOPED_TRACE(testing::Message() << min << " to " << max);
-    std::vector<float> values = {min, max, kNaN, -kNaN, kInfinity, -kInfinity, 3e38f, -3e38f, 0, -0.0f};
+    std::vector<float> values = {min, max, kNaN, -kNaN, kInfinity, -kInfinity, 3e38f, -3e38f, -1e8f, 0, -0.0f};
     for (int i = 0; i < 600; ++i) {  // every half byte and its neighbours
       const float value = min + (max - min) * static_cast<float>(i - 45) / 510;
       values.insert(values.end(), {std::nextafter(value, -kInfinity), value, std::nextafter(value, kInfinity)});
     }
-    const auto test = [&](auto scale, int samples, int changed) {
+    const auto test = [&](auto scale, PixelType type) {
       TestSamples<uint8_t>(
-          values, samples, changed,
+          values, type,
           [&](auto& src, auto& dst, ImageSize size) {
-            ASSERT_EQ(scale(src.data(), src.step(), dst.data(), dst.step(), size, min, max), Status::Ok);
+            const auto call = [&] {
+              ASSERT_EQ(scale(src.data(), src.step(), dst.data(), dst.step(), size, min, max), Status::Ok);
+            };
+            std::isnan(max) ? call() : WithTraps(call);  // to compare a NaN bound is invalid
           },
           [&](float v, int) { return ScaledByte(v, min, max); });
     };
-    test(ScaleToU8_F32C1, 1, 1);
+    test(ScaleToU8_F32C1, C1);
     if (min != 0 || max != 1) continue;  // the types differ in their rows only
-    test(ScaleToU8_F32C4, 4, 4);
-    test(ScaleToU8_F32C4x, 4, 3);
+    test(ScaleToU8_F32C4, C4);
+    test(ScaleToU8_F32C4x, C4x);
   }
 }
 
@@ -113,12 +112,23 @@ TEST(Range, RoundsTheSameWhateverTheCallerHasSet) {
   RestoreMxcsr(initial);
 }
 
+TEST(Range, LeavesTheFourthSampleToOtherThreads) {
+  const TestImage<uint8_t> bytes({7, 1}, 4);
+  const TestImage<float> floats({7, 1}, 4);
+  ExpectSampleUntouched(floats, 3, [&] {
+    ScaleToF32_U8C4x(bytes.data(), bytes.step(), floats.data(), floats.step(), floats.size(), 0, 1);
+  });
+  ExpectSampleUntouched(bytes, 3, [&] {
+    ScaleToU8_F32C4x(floats.data(), floats.step(), bytes.data(), bytes.step(), bytes.size(), 0, 1);
+  });
+}
+
 template <class Int>
 void TestWholeRange() {
   using Limits = std::numeric_limits<Int>;
   constexpr auto fromBytes = VORLINDE_DISPATCHED(ScaleRowFromU8<Int>);
   constexpr auto toBytes = VORLINDE_DISPATCHED(ScaleRowToU8<Int>);
-  constexpr auto toThreeOfFour = VORLINDE_DISPATCHED(ScaleRowToU8<Int, true>);
+  constexpr auto toThreeOfFour = VORLINDE_DISPATCHED(ScaleRowToU8<Int, C4x>);
   constexpr int64_t kRange = int64_t{Limits::max()} - Limits::min(), kPerByte = kRange / 255;
   std::vector<uint8_t> bytes;
   std::vector<Int> exact, between;  // values of the bytes, and those next to the middle of two
@@ -152,7 +162,7 @@ TEST(Range, ScalesBetweenBytesAndWholeRanges) {
 // --- generators
 
 template <class T>
-std::vector<T> SamplesOf(const TestImage<T>& image) {
+std::vector<T> GraysOf(const TestImage<T>& image) {
   std::vector<T> samples;
   image.expectPaddingUntouched();
   for (int y = 0; y < image.size().height; ++y) {
@@ -169,7 +179,7 @@ TEST(Generators, Ramps) {
   const TestImage<float> floats({4, 3}, 4, {.padding = 2});
   const auto byteRamp = [&](float offset, float slope, RampKind kind) {
     EXPECT_EQ(GenerateRamp_U8C4(bytes.data(), bytes.step(), bytes.size(), offset, slope, kind), Status::Ok);
-    return SamplesOf(bytes);
+    return GraysOf(bytes);
   };
   using Bytes = std::vector<uint8_t>;
   EXPECT_EQ(byteRamp(0, 0.5f, RampKind::AlongX), (Bytes{0, 1, 1, 2, 0, 1, 1, 2, 0, 1, 1, 2}));
@@ -177,9 +187,14 @@ TEST(Generators, Ramps) {
   EXPECT_EQ(byteRamp(1, -1, RampKind::AlongProduct), (Bytes{1, 1, 1, 1, 1, 0, 0, 0, 1, 0, 0, 0}));
   EXPECT_EQ(byteRamp(9, 9, static_cast<RampKind>(3)), (Bytes{1, 1, 1, 1, 1, 0, 0, 0, 1, 0, 0, 0}));
   EXPECT_EQ(byteRamp(kNaN, 1, RampKind::AlongX), Bytes(12));
-  EXPECT_EQ(GenerateRamp_F32C4(floats.data(), floats.step(), floats.size(), 1, 0.25f, RampKind::AlongProduct),
-            Status::Ok);
-  EXPECT_EQ(SamplesOf(floats), (std::vector<float>{1, 1, 1, 1, 1, 1.25f, 1.5f, 1.75f, 1, 1.5f, 2, 2.5f}));
+  const auto floatRamp = [&](RampKind kind) {
+    EXPECT_EQ(GenerateRamp_F32C4(floats.data(), floats.step(), floats.size(), 1, 0.5f, kind), Status::Ok);
+    return GraysOf(floats);
+  };
+  using Floats = std::vector<float>;
+  EXPECT_EQ(floatRamp(RampKind::AlongX), (Floats{1, 1.5f, 2, 2.5f, 1, 1.5f, 2, 2.5f, 1, 1.5f, 2, 2.5f}));
+  EXPECT_EQ(floatRamp(RampKind::AlongY), (Floats{1, 1, 1, 1, 1.5f, 1.5f, 1.5f, 1.5f, 2, 2, 2, 2}));
+  EXPECT_EQ(floatRamp(RampKind::AlongProduct), (Floats{1, 1, 1, 1, 1, 1.5f, 2, 2.5f, 1, 2, 3, 4}));
 }
 
 TEST(Generators, ZonePlateIsSymmetricAboutItsCentre) {
@@ -188,8 +203,8 @@ TEST(Generators, ZonePlateIsSymmetricAboutItsCentre) {
     const TestImage<float> floats(size, 4, {.padding = 2});
     EXPECT_EQ(GenerateZonePlate_U8C4(bytes.data(), bytes.step(), size), Status::Ok);
     EXPECT_EQ(GenerateZonePlate_F32C4(floats.data(), floats.step(), size), Status::Ok);
-    std::vector<float> samples = SamplesOf(floats);
-    const std::vector<uint8_t> plate = SamplesOf(bytes);
+    std::vector<float> samples = GraysOf(floats);
+    const std::vector<uint8_t> plate = GraysOf(bytes);
     EXPECT_TRUE(std::equal(plate.begin(), plate.end(), plate.rbegin()));
     EXPECT_TRUE(std::equal(samples.begin(), samples.end(), samples.rbegin()));
     if (size.width % 2 == 0) continue;
@@ -228,10 +243,11 @@ bool Precedes(T a, T b) {
   }
 }
 
-template <class T, int kSamples, bool kKeepsFourth>
+template <class T, PixelType kType>
 void TestThresholdKernels() {
-  SCOPED_TRACE(testing::Message() << kSamples << " samples of type " << typeid(T).name());
-  constexpr int kChanged = kKeepsFourth ? 3 : kSamples;
+  SCOPED_TRACE(testing::Message() << ChannelsOf(kType) << " of " << SamplesOf(kType) << " samples of type "
+                                  << typeid(T).name());
+  constexpr int kChanged = ChannelsOf(kType);
   // The arrays hold no more than the samples that change.
   const auto perSample = [](std::vector<T> values) {
     return std::vector<T>(values.begin(), values.begin() + kChanged);
@@ -240,27 +256,27 @@ void TestThresholdKernels() {
   const std::vector<T> hi = perSample({100, 20, T(250), 50}), valueHi = perSample({5, 6, 7, 8});
   const auto test = [](auto kernel, auto expected, auto... arguments) {
     TestSamples<T>(
-        ThresholdSamples<T>(), kSamples, kChanged,
+        ThresholdSamples<T>(), kType,
         [&](auto& src, auto& dst, ImageSize size) {
           kernel(src.data(), src.step(), dst.data(), dst.step(), size, arguments...);
         },
         expected);
   };
 
-  constexpr auto replace = VORLINDE_DISPATCHED(ThresholdValueKernel<T, kSamples, kKeepsFourth>);
+  constexpr auto replace = VORLINDE_DISPATCHED(ThresholdValueKernel<T, kType>);
   const auto below = [&](T v, int s) { return v < lo[s] ? valueLo[s] : v; };
   const auto above = [&](T v, int s) { return v > lo[s] ? valueLo[s] : v; };
   test(replace, below, lo.data(), valueLo.data(), ThresholdSide::Below);
   test(replace, above, lo.data(), valueLo.data(), ThresholdSide::Above);
 
   if constexpr (kChanged != 4) {
-    constexpr auto clamp = VORLINDE_DISPATCHED(ThresholdClampKernel<T, kSamples, kKeepsFourth>);
+    constexpr auto clamp = VORLINDE_DISPATCHED(ThresholdClampKernel<T, kType>);
     const auto atLeast = [&](T v, int s) { return v > lo[s] ? v : lo[s]; };
     const auto atMost = [&](T v, int s) { return v < lo[s] ? v : lo[s]; };
     test(clamp, atLeast, lo.data(), ThresholdSide::Below);
     test(clamp, atMost, lo.data(), ThresholdSide::Above);
 
-    constexpr auto outside = VORLINDE_DISPATCHED(ThresholdOutsideValuesKernel<T, kSamples, kKeepsFourth>);
+    constexpr auto outside = VORLINDE_DISPATCHED(ThresholdOutsideValuesKernel<T, kType>);
     const auto inside = [&](T v, int s) {
       return Precedes(hi[s], v) ? valueHi[s] : Precedes(v, lo[s]) ? valueLo[s] : v;
     };
@@ -270,10 +286,10 @@ void TestThresholdKernels() {
 
 template <class T>
 void TestThresholdKernelsOf() {
-  TestThresholdKernels<T, 1, false>();
-  TestThresholdKernels<T, 3, false>();
-  TestThresholdKernels<T, 4, false>();
-  TestThresholdKernels<T, 4, true>();
+  TestThresholdKernels<T, C1>();
+  TestThresholdKernels<T, C3>();
+  TestThresholdKernels<T, C4>();
+  TestThresholdKernels<T, C4x>();
 }
 
 TEST(Threshold, KernelsReplaceWhatLiesBeyond) {
@@ -312,6 +328,21 @@ TEST(Threshold, PrimitivesWorkInPlace) {
     EXPECT_EQ(ThresholdOutsideValues_U8C1InPlace(bytes, 7, {7, 1}, 10, 1, 20, 2), Status::Ok);
     EXPECT_EQ(std::vector(bytes, bytes + 7), (std::vector<uint8_t>{1, 1, 10, 11, 20, 2, 2}));
   });
+}
+
+TEST(Threshold, EqualThresholdsKeepOneValue) {
+  const auto test = []<class T>(auto threshold, T bound) {
+    TestSamples<T>(
+        ThresholdSamples<T>(), C1,
+        [&](auto& src, auto& dst, ImageSize size) {
+          ASSERT_EQ(threshold(src.data(), src.step(), dst.data(), dst.step(), size, bound, 1, bound, 2), Status::Ok);
+        },
+        [&](T v, int) { return Precedes(v, bound)   ? 1
+                               : Precedes(bound, v) ? 2
+                                                    : v; });
+  };
+  test(ThresholdOutsideValues_U8C1, uint8_t{20});
+  test(ThresholdOutsideValues_F32C1, 20.0f);
 }
 
 // --- checks: every error is found in its order, and writes nothing

@@ -26,6 +26,13 @@ inline IVorlinder4& Object() {
   return object;
 }
 
+// The layout of a second image. It runs the same way as the first, or the object would turn the picture over.
+inline Layout DstLayout(const ImageCase& c) {
+  Layout layout = c.dstLayout;
+  layout.upwards = c.layout.upwards;
+  return layout;
+}
+
 template <class T>
 ImageDescriptor Describe(const TestImage<T>& image, PixelFormat format) {
   ImageDescriptor descriptor{};

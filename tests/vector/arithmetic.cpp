@@ -10,6 +10,7 @@
 
 #include "core/fp_control.h"
 #include "tests/support/image.h"
+#include "tests/support/interference.h"
 #include "tests/support/numbers.h"
 #include "vector/exponential.h"
 #include "vector/integer_square_root.h"
@@ -37,7 +38,7 @@ void TestScaledSquare(Kernel kernel) {
       expected[i] = Scaled<T>(double{1.0 * values[i]} * values[i], scaleFactor);
     ForEachLevel([&] {
       std::vector<T> squares(values);
-      kernel(squares.data(), squares.data(), squares.size(), scaleFactor);
+      WithTraps([&] { kernel(squares.data(), squares.data(), squares.size(), scaleFactor); });
       ASSERT_EQ(squares, expected);
     });
   }
@@ -47,6 +48,9 @@ TEST(VecSquare, IntegersAreScaledRoundedAndSaturated) {
   TestScaledSquare<uint8_t>(VecSquareKernel_U8);
   TestScaledSquare<uint16_t>(VecSquareKernel_U16);
   TestScaledSquare<int16_t>(VecSquareKernel_S16);
+  TestScaledSquare<uint16_t>([](const uint16_t*, uint16_t* data, int64_t count, int32_t scaleFactor) {
+    EXPECT_EQ(VecSquare_U16InPlace(data, count, scaleFactor), Status::Ok);
+  });
 }
 
 // Complex numbers with parts of every size and sign.
@@ -68,7 +72,7 @@ TEST(VecSquare, ComplexNumbers) {
   for (const int32_t scaleFactor : kScaleFactors) {
     ForEachLevel([&] {
       std::vector<S16c> squares(values);
-      VecSquareKernel_S16c(squares.data(), squares.data(), squares.size(), scaleFactor);
+      WithTraps([&] { VecSquareKernel_S16c(squares.data(), squares.data(), squares.size(), scaleFactor); });
       for (size_t i = 0; i < values.size(); ++i) {
         const double re = values[i].re, im = values[i].im;
         ASSERT_EQ(squares[i].re, Scaled<int16_t>(re * re - im * im, scaleFactor)) << re << ' ' << im;
@@ -114,11 +118,13 @@ void TestScaledRoot(Kernel kernel, const std::vector<Src>& values) {
   std::vector<Dst> roots(values.size());
   for (const int32_t scaleFactor : kScaleFactors) {
     ForEachLevel([&] {
-      if constexpr (std::is_signed_v<Src>) {
-        ASSERT_EQ(kernel(values.data(), roots.data(), values.size(), scaleFactor), anyNegative);
-      } else {
-        kernel(values.data(), roots.data(), values.size(), scaleFactor);
-      }
+      WithTraps([&] {
+        if constexpr (std::is_signed_v<Src>) {
+          ASSERT_EQ(kernel(values.data(), roots.data(), values.size(), scaleFactor), anyNegative);
+        } else {
+          kernel(values.data(), roots.data(), values.size(), scaleFactor);
+        }
+      });
       for (size_t i = 0; i < values.size(); ++i) {
         ASSERT_TRUE(IsScaledRoot(roots[i], std::max<Src>(values[i], 0), scaleFactor, std::numeric_limits<Dst>::max()))
             << "scale factor " << scaleFactor << ": " << values[i] << " gives " << roots[i];
@@ -189,20 +195,38 @@ TEST(VecSqrt, ComplexIntegers) {
   const S16c expected[] = {{2, 1}, {1, 1}, {0, 2}, {3, -2}, {82, -199}, {199, 82}, {0, 0}};
   const std::vector<S16c> many = SomeS16c();
   ForEachLevel([&] {
-    S16c roots[7], scaled[7];
+    S16c roots[7];
     VecSqrtKernel_S16c(values, roots, 7);
-    VecSqrtScaledKernel_S16c(values, scaled, 7, 0);
     EXPECT_EQ(std::memcmp(roots, expected, sizeof roots), 0);
-    EXPECT_EQ(std::memcmp(scaled, expected, sizeof scaled), 0);
-    for (const int32_t scaleFactor : kScaleFactors) {
-      std::vector<S16c> actual(many);
-      VecSqrtScaledKernel_S16c(actual.data(), actual.data(), actual.size(), scaleFactor);
-      for (size_t i = 0; i < many.size(); ++i) {
-        const auto root = std::sqrt(std::complex<long double>(many[i].re, many[i].im));
-        ASSERT_EQ(actual[i].re, Scaled<int16_t>(root.real(), scaleFactor)) << many[i].re << ' ' << many[i].im;
-        ASSERT_EQ(actual[i].im, Scaled<int16_t>(root.imag(), scaleFactor)) << many[i].re << ' ' << many[i].im;
+    for (const auto& kernel : {VecSqrtScaledKernel_S16c, VecSqrtScaledStableKernel_S16c}) {
+      for (const int32_t scaleFactor : kScaleFactors) {
+        std::vector<S16c> actual(many);
+        WithTraps([&] { kernel(actual.data(), actual.data(), actual.size(), scaleFactor); });
+        for (size_t i = 0; i < many.size(); ++i) {
+          const auto root = std::sqrt(std::complex<long double>(many[i].re, many[i].im));
+          ASSERT_EQ(actual[i].re, Scaled<int16_t>(root.real(), scaleFactor)) << many[i].re << ' ' << many[i].im;
+          ASSERT_EQ(actual[i].im, Scaled<int16_t>(root.imag(), scaleFactor)) << many[i].re << ' ' << many[i].im;
+        }
       }
     }
+  });
+}
+
+TEST(VecSqrt, ScaledComplexRootsHaveAnOrderEach) {
+  ForEachLevel([] {
+    const S16c nearTie{-9781, -2};  // the real part of its root is 10602.500010 / 2^20
+    S16c plain, stable;
+    VecSqrtScaledKernel_S16c(&nearTie, &plain, 1, -20);
+    VecSqrtScaledStableKernel_S16c(&nearTie, &stable, 1, -20);
+    EXPECT_EQ(plain.re, 10602);
+    EXPECT_EQ(stable.re, 10603);
+
+    // Half the root is 2.54 - 0.98i. The plain order rounds 0.98, the stable one -0.98.
+    const S16c z{22, -20};
+    const MxcsrScope down(kRoundDown, kRoundingMask);
+    VecSqrtScaledKernel_S16c(&z, &plain, 1, 1);
+    VecSqrtScaledStableKernel_S16c(&z, &stable, 1, 1);
+    EXPECT_EQ((std::vector<int>{plain.re, plain.im, stable.re, stable.im}), (std::vector{2, 0, 2, -1}));
   });
 }
 
@@ -215,7 +239,7 @@ void TestComplexRoots(Kernel kernel, T large) {
   }
   ForEachLevel([&] {
     std::vector<Complex<T>> roots(values);
-    kernel(roots.data(), roots.data(), roots.size());
+    WithTraps([&] { kernel(roots.data(), roots.data(), roots.size()); });
     for (size_t i = 0; i < values.size(); ++i) {
       const T im = values[i].im + 0;  // -0 counts as 0
       const auto exact = std::sqrt(std::complex<long double>(values[i].re, im));
@@ -309,6 +333,21 @@ TEST(VecMultiplyConstant, OneCopiesAndZeroClears) {
     EXPECT_EQ(VecMultiplyConstant_F32(values + 2, 2, result, 2), Status::Ok);
     EXPECT_TRUE(result[0] == -6 && result[1] == kInfinity);
   });
+}
+
+TEST(VecArithmetic, MultipliesAndAccumulatesInPlace) {
+  for (int count = 1; count < 40; ++count) {
+    const TestImage<float> src({count, 1}, 1), old(src), expected(src);
+    FillRandom(src, 1);
+    FillRandom(old, 2);
+    expected.fill([&](int x, int, int) { return old.get(x, 0) * 0.3f + src.get(x, 0); });
+    ForEachLevel([&] {
+      const TestImage<float> sum(old);
+      VecMultiplyConstantKernel_F32InPlace(0.3f, sum.data(), count);
+      VecAddKernel_F32InPlace(src.data(), sum.data(), count);
+      ExpectSameImage(expected, sum);
+    });
+  }
 }
 
 TEST(VecLookup, TakesEachByteFromTheTable) {

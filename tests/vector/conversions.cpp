@@ -50,6 +50,10 @@ TEST(Convert, IntegersToFloats) {
   TestToFloat<uint16_t, float>();
   TestToFloat<int32_t, float>();
   TestToFloat<int32_t, double>();
+  TestRuns<float>(
+      std::vector<uint16_t>{0, 1, 32768, 65535},
+      [](const uint16_t* src, float* dst, int count) { EXPECT_EQ(VecConvertToF32_U16(src, dst, count), Status::Ok); },
+      [](uint16_t v) { return v; });
 }
 
 // v / 2^scaleFactor, rounded and saturated.
@@ -267,7 +271,7 @@ TEST(Half, FromIntegers) {
 
 TEST(Half, ToIntegers) {
   for (const RoundingMode mode : {RoundingMode::TowardZero, RoundingMode::NearestEven}) {
-    for (const int scaleFactor : {-13, 0, 1, 16, 17, 200}) {
+    for (const int scaleFactor : {-200, -13, 0, 1, 16, 17, 200}) {
       TestRuns<int16_t>(
           AllHalves(),
           [&](const uint16_t* src, int16_t* dst, int count) {
@@ -277,6 +281,28 @@ TEST(Half, ToIntegers) {
             return IsHalfNaN(half) ? int16_t{0} : Rounded<int16_t>(ValueOf(half), mode, scaleFactor);
           });
     }
+  }
+}
+
+TEST(Half, ToIntegersRoundsAsTheCallerDoes) {
+  constexpr uint32_t kFlushToZero = 0x8000;
+  const uint16_t halves[] = {0x3E00, 0xBE00, 0, 0x7C00, 0xFC00};  // 1.5, -1.5, 0 and the infinities
+  const struct {
+    uint32_t settings;
+    int32_t scaleFactor;
+    std::vector<int16_t> expected;
+  } cases[] = {
+      {kRoundDown, 0, {1, -2, 0, 32767, -32768}},       {kRoundUp, 0, {2, -1, 0, 32767, -32768}},
+      {kRoundTowardZero, 0, {1, -1, 0, 32767, -32768}}, {kRoundUp, 16, {1, 0, 0, 32767, -32768}},
+      {kRoundUp, 17, {0, 0, 0, 32767, -32768}},         {kFlushToZero, 127, {0, 0, 0, 32767, -32768}},
+  };
+  for (const auto& c : cases) {
+    ForEachLevel([&] {
+      std::vector<int16_t> integers(5);
+      const MxcsrScope settings(c.settings, kRoundingMask | kFlushToZero);
+      VecConvertToS16Kernel_F16(halves, integers.data(), 5, RoundingMode::NearestEven, c.scaleFactor);
+      EXPECT_EQ(integers, c.expected) << std::hex << c.settings;
+    });
   }
 }
 
