@@ -18,6 +18,8 @@ struct ImageRect {
   int32_t y;
   int32_t width;
   int32_t height;
+
+  constexpr bool IsValid() const { return x >= 0 && y >= 0 && width > 0 && height > 0; }
 };
 
 // The window of a filter, and the cell of it that lies over the destination pixel.
@@ -31,7 +33,12 @@ struct FilterMaskSize {
 struct FilterAnchor {
   int32_t x;
   int32_t y;
+
+  constexpr bool IsInside(FilterMaskSize mask) const { return x >= 0 && x < mask.width && y >= 0 && y < mask.height; }
 };
+
+// Which of several samples an operation keeps: the smallest or the largest.
+enum class Extreme { Min, Max };
 
 // The samples of a pixel. C4x has four, of which the destination keeps the fourth; a row of it ends with its last third
 // sample, in sources and destinations.

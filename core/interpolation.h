@@ -16,4 +16,10 @@ enum class InterpolationKind : int32_t {
   Lanczos3 = 16,    // three lobes
 };
 
+// The argument `interpolation` of warps and region resizes: a kind, and in the highest bits one of their edge modes.
+template <class EdgeMode = int32_t>
+constexpr int32_t InterpolationCode(InterpolationKind kind, EdgeMode edges = {}) {
+  return static_cast<int32_t>(kind) | static_cast<int32_t>(edges);
+}
+
 }  // namespace vorlinde

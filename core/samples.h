@@ -35,6 +35,8 @@ using IntLanes = Lanes<int32_t, kCount>;
 template <int kCount>
 using FloatLanes = Lanes<float, kCount>;
 template <int kCount>
+using DoubleLanes = Lanes<double, kCount>;
+template <int kCount>
 using WideFloatLanes = Lanes<float, kCount, sizeof(Floats)>;  // in the widest vectors of the level
 
 using Shorts = ShortLanes<8>::Vector;
@@ -161,6 +163,37 @@ inline WideFloatLanes<kCount> LoadAsWideFloats(const Sample* src) {
 #else
   return LoadAsFloats<kCount>(src);
 #endif
+}
+
+// Lanes of 32-bit integers, floats or doubles.
+template <class Lane, int kCount>
+inline DoubleLanes<kCount> ToDoubles(const Lanes<Lane, kCount>& lanes) {
+  if constexpr (std::is_same_v<Lane, double>) {
+    return lanes;
+  } else {
+    DoubleLanes<kCount> doubles;
+    for (int i = 0; i < doubles.kVectors; ++i) {
+      const __m128i four = __m128i(lanes[i / 2]), two = i % 2 ? _mm_shuffle_epi32(four, 0xEE) : four;
+      doubles[i] = std::is_same_v<Lane, float> ? _mm_cvtps_pd(__m128(two)) : _mm_cvtepi32_pd(two);
+    }
+    return doubles;
+  }
+}
+
+// Any of the integers, F32 or F64.
+template <int kCount, class Sample>
+inline DoubleLanes<kCount> LoadAsDoubles(const Sample* src) {
+  if constexpr (std::is_integral_v<Sample>) {
+    return ToDoubles(LoadAsInts<kCount>(src));
+  } else {
+    DoubleLanes<kCount> doubles;
+    for (int i = 0; i < doubles.kVectors; ++i) {
+      const __m128i two = 2 * i + 1 < kCount ? LoadFirstBytes<2 * sizeof(Sample)>(src + 2 * i)
+                                             : LoadFirstBytes<sizeof(Sample)>(src + 2 * i);
+      doubles[i] = std::is_same_v<Sample, float> ? _mm_cvtps_pd(__m128(two)) : __m128d(two);
+    }
+    return doubles;
+  }
 }
 
 // Signed 16-bit lanes to U8, S8 or S16.

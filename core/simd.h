@@ -16,6 +16,8 @@ namespace vorlinde::LEVEL {
 inline constexpr bool kFast = CPU_LEVEL >= 1;
 
 // Min and Max return the second operand if either is NaN, or if both are zeros.
+inline float Min(float a, float b) { return a < b ? a : b; }
+inline float Max(float a, float b) { return a > b ? a : b; }
 inline __m128 Min(__m128 a, __m128 b) { return _mm_min_ps(a, b); }
 inline __m128 Max(__m128 a, __m128 b) { return _mm_max_ps(a, b); }
 inline __m128 WithSignOf(__m128 v, __m128 magnitude) { return _mm_or_ps(_mm_and_ps(v, _mm_set1_ps(-0.0f)), magnitude); }
@@ -54,13 +56,16 @@ inline constexpr int kFloats = sizeof(Floats) / sizeof(float);
 inline __m128i LoadBytes(const void* p) { return _mm_loadu_si128(static_cast<const __m128i*>(p)); }
 inline void StoreBytes(void* p, __m128i v) { _mm_storeu_si128(static_cast<__m128i*>(p), v); }
 
+// Asks the cache for what lies `bytes` from `p`. That need not exist, nor be a place where a pointer may point.
+inline void Prefetch(const void* p, int64_t bytes = 0) {
+  __builtin_prefetch(reinterpret_cast<const void*>(reinterpret_cast<uintptr_t>(p) + bytes));
+}
+
 // Asks the cache for the kCount samples that a walk along a row will reach 1 KB after `p`. They need not exist.
 template <int kCount, class Sample>
 inline void PrefetchAhead(const Sample* p) {
   constexpr int kAhead = 1024, kCacheLine = 64;
-  for (size_t i = 0; i < kCount * sizeof(Sample); i += kCacheLine) {
-    _mm_prefetch(reinterpret_cast<const char*>(p) + kAhead + i, _MM_HINT_T0);
-  }
+  for (size_t i = 0; i < kCount * sizeof(Sample); i += kCacheLine) Prefetch(p, kAhead + i);
 }
 
 // `v`, with every lane worked out as it is written. Compilers are otherwise free to put anything into lanes that nobody

@@ -66,16 +66,16 @@ class Image {
   std::vector<uint8_t> memory_;
 };
 
-// The evening at half its size, with stars.
+// A part of the evening, with stars.
 Image Paint() {
   Image image;
   std::minstd_rand random;
   uint8_t* sample = image.data();
   for (int y = 0; y < kSize.height; ++y) {
     for (int x = 0; x < kSize.width; ++x) {
-      const bool star = y < 80 && random() % 700 == 0;
+      const bool star = y < 80 && random() % 900 == 0;
       for (const int channel : {2, 1, 0, 3})
-        *sample++ = star ? 255 : uint8_t(255 * Landscape(2 * x, y * 3 / 2, channel));
+        *sample++ = star ? 255 : uint8_t(255 * Landscape(180 + x * 3 / 2, y * 3 / 2, channel));
     }
   }
   return image;
@@ -104,7 +104,8 @@ void Place(const Image& src, Image& dst, double factor, double x, double y, int3
 
 Image ResizeWithShift(const Image& src) {
   Image dst;
-  const int32_t interpolation = InterpolationKind::Lanczos3 | RegionResizeEdgeMode::BlendIntoDestination;
+  const int32_t interpolation =
+      InterpolationCode(InterpolationKind::Lanczos3, RegionResizeEdgeMode::BlendIntoDestination);
   Place(src, dst, 0.71, 12.4, 10.5, interpolation);
   Place(src, dst, 0.33, 305.5, 168.25, interpolation);
   return dst;
@@ -116,14 +117,14 @@ Image WarpInPerspective(const Image& src) {
   WarpPerspectiveCoeffs coeffs;
   Check(PerspectiveCoefficientsFromQuad(&kAll, &corners, &coeffs), "matrix");
   Check(WarpPerspective_U8C4(src.data(), kSize, src.step(), &kAll, dst.data(), dst.step(), &kAll, &coeffs,
-                             WarpInterpolation(InterpolationKind::CubicLagrange, WarpEdgeMode::SmoothEdges)),
+                             InterpolationCode(InterpolationKind::CubicLagrange, WarpEdgeMode::SmoothEdges)),
         "warp");
   return dst;
 }
 
 // A mask is prepared once, as a state that the library allocates.
 Image DilateWithDisc(const Image& src) {
-  constexpr int kRadius = 7, kSide = 2 * kRadius + 1;
+  constexpr int kRadius = 5, kSide = 2 * kRadius + 1;
   uint8_t disc[kSide * kSide];
   for (int i = 0; i < kSide * kSide; ++i) disc[i] = std::hypot(i % kSide - kRadius, i / kSide - kRadius) < kSide / 2.0;
   MorphologyState* state;
@@ -220,7 +221,8 @@ void Work(const std::string& directory) {
   int place = 0;
   for (const auto& [name, image] : results) {
     Save(directory + "/" + name + ".png", image);
-    Place(image, overview, 0.5, place % 4 * kAcross, place / 4 * kDown, int32_t(InterpolationKind::AreaAverage));
+    Place(image, overview, 0.5, place % 4 * kAcross, place / 4 * kDown,
+          InterpolationCode(InterpolationKind::AreaAverage));
     ++place;
   }
   Save(directory + "/overview.png", overview);

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <new>
 
+#include "core/memory.h"
 #include "vector/exponential.h"
 
 namespace vorlinde {
@@ -15,9 +16,7 @@ constexpr int32_t kMostDistance = 255;
 
 bool IsKnown(BilateralKind kind) { return kind == BilateralKind::Weights14Bit || kind == BilateralKind::Weights4Bit; }
 
-float* AlignedTo16(void* address) {
-  return reinterpret_cast<float*>(static_cast<char*>(address) + -reinterpret_cast<uintptr_t>(address) % 16);
-}
+float* TableFrom(void* address) { return reinterpret_cast<float*>(AlignedUp<16>(static_cast<uint8_t*>(address))); }
 
 // Fills centre[-radius] to centre[radius]: exp(-k^2 / (2 variance)) at the multiples k of `step` up to `reach`, else 0.
 void FillGaussian(float* centre, int32_t radius, int32_t reach, int32_t step, float variance) {
@@ -58,7 +57,7 @@ Status InitBilateralState(BilateralKind kind, FilterMaskSize mask, float rangeVa
 
   buffer[0] = BilateralStateOffset(buffer);
   uint8_t* state = buffer + buffer[0];
-  float* range = AlignedTo16(state + sizeof(BilateralState)) + kMostDistance;
+  float* range = TableFrom(state + sizeof(BilateralState)) + kMostDistance;
   float* space = range + kMostDistance + 2 + radius;
   const double cells = static_cast<double>(mask.width) * mask.height;
   const double root = std::sqrt(rangeVariance * (std::log(cells) + 6.3) * 1.42);
@@ -66,7 +65,7 @@ Status InitBilateralState(BilateralKind kind, FilterMaskSize mask, float rangeVa
   FillGaussian(range, kMostDistance, reach, 1, rangeVariance);
   FillGaussian(space, radius, reach, step, spaceVariance);
   const int32_t tag = kind == BilateralKind::Weights14Bit ? BilateralState::kTag14Bit : BilateralState::kTag4Bit;
-  new (state) BilateralState{tag, kind, radiusX, radiusY, range, space, step, AlignedTo16(space + radius + 2)};
+  new (state) BilateralState{tag, kind, radiusX, radiusY, range, space, step, TableFrom(space + radius + 2)};
   return Status::Ok;
 }
 

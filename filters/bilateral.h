@@ -53,8 +53,8 @@ Status InitBilateralState(BilateralKind kind, FilterMaskSize mask, float rangeVa
 // bits of the state's kind, sums are exact, and halves go to the even neighbour. With 14 bits that is within 1 of
 // level 0. With 4 bits, weights of up to 1 / 32 vanish, and results may be far from it.
 //
-// Checks: null pointers, size, steps that are not positive, mask size, a buffer without a state (BadState), radii above
-// those of the state (BadMaskSize).
+// Checks: null pointers, size, steps that are not positive, mask size, a buffer with a wrong offset or tag (BadState),
+// radii above those of the state (BadMaskSize).
 VORLINDE_EACH_LEVEL(  //
     Status BilateralFilter_U8C1(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
                                 FilterMaskSize mask, uint8_t* stateBuffer);)

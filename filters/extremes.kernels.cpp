@@ -4,19 +4,10 @@
 
 #include <cfloat>
 
-#include "core/samples.h"
+#include "core/extrema.h"
 
 namespace vorlinde::LEVEL {
 namespace {
-
-enum class Extreme { Min, Max };
-
-// `candidate` where it is strictly beyond `best`, for floats and for vectors of them.
-template <Extreme kExtreme, class Value>
-Value Better(Value candidate, Value best) {
-  if constexpr (kExtreme == Extreme::Min) return candidate < best ? candidate : best;
-  return candidate > best ? candidate : best;
-}
 
 // Whole pixels, and whole vectors.
 template <PixelType kType>
@@ -34,11 +25,11 @@ class Candidates {
   }
 
   void AddBlock(const float* src) {
-    for (int i = 0; i < lanes_.kVectors; ++i) lanes_[i] = Better<kExtreme>(_mm_loadu_ps(src + 4 * i), lanes_[i]);
+    for (int i = 0; i < lanes_.kVectors; ++i) lanes_[i] = Pick<kExtreme>(_mm_loadu_ps(src + 4 * i), lanes_[i]);
   }
 
   void AddPixel(const float* src) {
-    for (int c = 0; c < kChannels; ++c) best_[c] = Better<kExtreme>(Load(src + c), best_[c]);
+    for (int c = 0; c < kChannels; ++c) best_[c] = Pick<kExtreme>(Load(src + c), best_[c]);
   }
 
   void Finish() {

@@ -3,13 +3,13 @@
 
 #include "core/cpu_level.h"
 #include "core/image.h"
-#include "morphology/morphology.h"
 
 namespace vorlinde {
 
 VORLINDE_EACH_LEVEL(
     // The window of pixel (x, y) starts at (x - anchor.x, y - anchor.y): the caller supplies the pixels around the
-    // source. The fourth samples of the destination are not touched. The images must not overlap.
+    // source. The fourth samples of the destination are not touched; those of the source are read, all but the last of
+    // each row, and have no part in the result. The images must not overlap.
     //
     // Every result is a sample of its window, bit for bit. Each row of the window is searched from the left; then the
     // rows are, starting with the one whose number, counted from the top of the first window, is a multiple of the

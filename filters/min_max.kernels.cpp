@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "core/copy.h"
+#include "core/extrema.h"
 #include "core/memory.h"
-#include "morphology/extrema.h"
 
 namespace vorlinde::LEVEL {
 namespace {
@@ -24,18 +24,36 @@ template <class T, class Lane, int kCount>
   return lanes;
 }
 
+// Stores three of every four samples. Bytes go out through 64-bit words: with two stores a pixel, a detour through
+// memory would show.
+template <class T, int kCount>
+[[gnu::always_inline]] inline void StoreThreeOfFour(T* dst, Lanes<T, kCount> lanes) {
+  if constexpr (sizeof(T) == 1 && kCount >= 16) {
+#pragma GCC unroll 16
+    for (int i = 0; i < kCount; i += 8) {
+      const uint64_t twoPixels = Lanes<uint64_t, 2>::Vector(lanes[i / 16])[i / 8 % 2];
+      for (const int pixel : {0, 1}) {
+        Store(reinterpret_cast<uint16_t*>(dst + i + 4 * pixel), static_cast<uint16_t>(twoPixels >> 32 * pixel));
+        dst[i + 4 * pixel + 2] = twoPixels >> (32 * pixel + 16);
+      }
+    }
+  } else {
+    T samples[kCount];
+    StoreLanes(samples, lanes);
+    StoreKeepingFourth<Fourth::Untouched, kCount>(dst, samples);
+  }
+}
+
 template <Extreme kExtreme, Fourth kFourth, class T>
 void FoldRing(const T* ring, int64_t rowLength, T* dst, int64_t count, int32_t slots) {
   using Lane = RingSample<T>;
   const Rows rows{reinterpret_cast<const Lane*>(ring), rowLength * int64_t{sizeof(T)}};
-  FoldRows<kExtreme, Lane>(rows, slots, count, [dst]<int kCount>(int64_t i, const Lanes<Lane, kCount>& extrema) {
+  FoldRows<kExtreme, Lane>(rows, slots, count, [dst](int64_t i, const auto& extrema) {
     Lane* to = reinterpret_cast<Lane*>(dst + i);
     if constexpr (kFourth == Fourth::Computed) {
       StoreLanes(to, Flipped<T>(extrema));
     } else {
-      Lane results[kCount];
-      StoreLanes(results, Flipped<T>(extrema));
-      StoreKeepingFourth<kFourth, kCount>(to, results);
+      StoreThreeOfFour(to, Flipped<T>(extrema));
     }
   });
 }
@@ -47,12 +65,13 @@ Status MinMaxFilter(const T* src, int32_t srcStep, T* dst, int32_t dstStep, Imag
   if (size.IsEmpty()) return Status::BadSize;
   if (srcStep <= 0 || dstStep <= 0) return Status::BadStep;
   if (mask.IsEmpty()) return Status::BadMaskSize;
-  if (anchor.x < 0 || anchor.x >= mask.width || anchor.y < 0 || anchor.y >= mask.height) return Status::BadAnchor;
+  if (!anchor.IsInside(mask)) return Status::BadAnchor;
   if (mask.width > 1 || mask.height > 1) {
     return MinMaxFilterRows<kExtreme, T, PixelType::C4x>(src, srcStep, dst, dstStep, size, mask, anchor);
   }
-  for (int64_t y = 0; y < size.height; ++y)
+  for (int64_t y = 0; y < size.height; ++y) {
     kCopyRow(Rows{src, srcStep}[y], Rows{dst, dstStep}[y], int64_t{4} * size.width);
+  }
   return Status::Ok;
 }
 

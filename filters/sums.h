@@ -48,6 +48,8 @@ VORLINDE_EACH_LEVEL(
     F64c VecSum_F64c(const F64c* src, int64_t count);
     // VecSumBlocked_F32 if the hint allows it, or else VecSumDouble_F32; rounded to a float.
     double VecSumHint_F32(const float* src, int64_t count, AccuracyHint hint);
+    // The result of VecMean_F32, for at least one element.
+    float VecMeanKernel_F32(const float* src, int64_t count, AccuracyHint hint);
     // Exact.
     double VecSum_S16(const int16_t* src, int64_t count);  //
     F64c VecSum_S16c(const S16c* src, int64_t count);
@@ -63,6 +65,7 @@ VORLINDE_DISPATCH(VecSumDouble_F32c);
 VORLINDE_DISPATCH(VecSum_F64);
 VORLINDE_DISPATCH(VecSum_F64c);
 VORLINDE_DISPATCH(VecSumHint_F32);
+VORLINDE_DISPATCH(VecMeanKernel_F32);
 VORLINDE_DISPATCH(VecSum_S16);
 VORLINDE_DISPATCH(VecSum_S16c);
 VORLINDE_DISPATCH(ScaleRoundToS32);

@@ -18,7 +18,7 @@ auto LoadAsSums(const Element* src) {
   } else if constexpr (std::is_same_v<Sum, float>) {
     return _mm_loadu_ps(src);
   } else if constexpr (std::is_same_v<Element, float>) {
-    return _mm_cvtps_pd(_mm_castsi128_ps(LoadFirstBytes<8>(src)));
+    return LoadAsDoubles<2>(src)[0];
   } else {
     return _mm_loadu_pd(src);
   }
@@ -167,16 +167,16 @@ Status ImageMean_F32C4x(const float* src, int32_t srcStep, ImageSize size, doubl
 Status VecMean_F32(const float* src, int32_t count, float* mean, AccuracyHint hint) {
   if (AnyNull(src, mean)) return Status::NullPointer;
   if (count <= 0) return Status::BadSize;
-  double sum;
-  if (kFast && hint == AccuracyHint::Fast) {
-    sum = VecSumHint_F32(src, count, hint);
-  } else {
-    const int32_t grouped = count & ~3;
-    sum = SumInLanes<double, 2>(src, grouped).Folded<1>(0);
-    for (int32_t i = grouped; i < count; ++i) sum += Load(src + i);
-  }
-  *mean = static_cast<float>(sum / count);
+  *mean = VecMeanKernel_F32(src, count, hint);
   return Status::Ok;
+}
+
+float VecMeanKernel_F32(const float* src, int64_t count, AccuracyHint hint) {
+  if (kFast && hint == AccuracyHint::Fast) return static_cast<float>(VecSumHint_F32(src, count, hint) / count);
+  const int64_t grouped = count & ~3;
+  double sum = SumInLanes<double, 2>(src, grouped).Folded<1>(0);
+  for (int64_t i = grouped; i < count; ++i) sum += Load(src + i);
+  return static_cast<float>(sum / count);
 }
 
 double VecSumBlocked_F32(const float* src, int64_t count) { return EvenPlusOdd(SumInBlocks<float>(src, count)); }

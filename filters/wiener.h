@@ -21,7 +21,8 @@ Status WienerBufferSize(ImageSize size, FilterMaskSize mask, int32_t channels, i
 //
 // `noise` has a value for each channel: the variance of the noise over the square of the value range. That range is 255
 // for bytes; for floats it spans the filtered samples of all windows. If one value is below 2^-23, all channels take
-// the mean variance of their windows instead, and that estimate is written to `noise`. With a range of 0 it is 0.
+// the mean variance of their windows instead, and that estimate is written to `noise`. With a range of 0 the noise is
+// 0, whatever the rounding of the sums suggests.
 //
 // Bytes are truncated: 127.5 gives 127. But a sample that is the mean of its window stays as it is, in masks of up to
 // 65793 cells; beyond that, sums of bytes are rounded. Sums run along the rows and down the image, so a float that is

@@ -10,6 +10,7 @@
 #include "filters/wiener.h"
 
 #include "core/map_image.h"
+#include "core/memory.h"
 #include "filters/extremes.h"
 #include "filters/sums.h"
 
@@ -195,8 +196,8 @@ float SquaredRange(Rows<const T> windows, ImageSize size, FilterMaskSize mask) {
     if constexpr (kType == PixelType::C4x) {
       ImageMinMaxKernel_F32<kType>(windows.first, windows.step, width, height, min, max);
       for (int c = 1; c < 3; ++c) {
-        min[0] = min[0] < min[c] ? min[0] : min[c];
-        max[0] = max[0] > max[c] ? max[0] : max[c];
+        min[0] = Min(min[0], min[c]);
+        max[0] = Max(max[0], max[c]);
       }
     } else {
       ImageMinMaxKernel_F32<PixelType::C1>(windows.first, windows.step, RowSamples(kType, width), height, min, max);
@@ -253,7 +254,7 @@ Status WienerFilter(Rows<const T> src, Rows<T> dst, ImageSize size, FilterMaskSi
   if (AnyNull(src.first, dst.first, noise, buffer)) return Status::NullPointer;
   if (size.IsEmpty()) return Status::BadSize;
   if (mask.width < 2 || mask.height < 2) return Status::BadMaskSize;
-  if (anchor.x < 0 || anchor.x >= mask.width || anchor.y < 0 || anchor.y >= mask.height) return Status::BadAnchor;
+  if (!anchor.IsInside(mask)) return Status::BadAnchor;
   if (src.step <= 0 || dst.step <= 0) return Status::BadStep;
   bool estimates = false;
   for (int c = 0; c < kChannels; ++c) {
@@ -264,7 +265,7 @@ Status WienerFilter(Rows<const T> src, Rows<T> dst, ImageSize size, FilterMaskSi
   const Rows windows{src[anchor.y + 1 - mask.height] + int64_t{anchor.x + 1 - mask.width} * kSamples, src.step};
   // The buffer's rows: S, S2, and one for the estimate.
   const int64_t rowLength = (int64_t{size.width} * kSamples + 3) & ~3;
-  auto* rows = reinterpret_cast<float*>(static_cast<char*>(buffer) + -reinterpret_cast<uintptr_t>(buffer) % 16);
+  auto* rows = reinterpret_cast<float*>(AlignedUp<16>(static_cast<uint8_t*>(buffer)));
   const WienerSums sums{rows, rows + rowLength};
 
   const float squaredRange = SquaredRange<kType>(windows, size, mask);

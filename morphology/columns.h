@@ -14,7 +14,7 @@
 #include <cstring>
 
 #include "core/cpu_info.h"
-#include "morphology/extrema.h"
+#include "core/extrema.h"
 #include "morphology/rows.h"
 
 namespace vorlinde::LEVEL {
@@ -159,10 +159,12 @@ class ColumnExtrema {
   void WriteBottom(int64_t first) {
     const int64_t last = height_ - 1;
     Copy(Row(last), last);
-    for (int64_t y = last - 1; y >= last - window_.anchor; --y)
+    for (int64_t y = last - 1; y >= last - window_.anchor; --y) {
       PickRow<kExtreme>(Row(y), dst_[last], dst_[last], count_);
-    for (int64_t y = last - 1; y >= first; --y)
+    }
+    for (int64_t y = last - 1; y >= first; --y) {
       PickRow<kExtreme>(dst_[y + 1], Row(y - window_.anchor), dst_[y], count_);
+    }
   }
 
   RowPass rowPass_;

@@ -7,8 +7,6 @@
 
 namespace vorlinde {
 
-enum class Extreme { Min, Max };
-
 // What lies outside an image.
 enum class BorderType : int32_t {
   Replicate = 1,  // its nearest pixel

@@ -8,9 +8,9 @@
 
 #include "core/border.h"
 #include "core/copy.h"
+#include "core/extrema.h"
 #include "core/memory.h"
 #include "morphology/columns.h"
-#include "morphology/extrema.h"
 #include "morphology/rows.h"
 
 namespace vorlinde::LEVEL {
@@ -90,11 +90,12 @@ void ApplyRowRuns(Rows<const T> src, Rows<T> dst, ImageSize size, const Morpholo
     for (; passed < std::min<int64_t>(top + runs.height, size.height); ++passed) {
       RowExtrema<kExtreme, T, F::kChannels> row(src[passed], size.width, work[0]);
       for (int32_t run = runs.runCount - 1; run >= 0; --run) {
-        row.Write({runs.runLength[run], runs.runAnchor[run]}, passOf(passed, run));
+        row.Write({Load(runs.runLength + run), Load(runs.runAnchor + run)}, passOf(passed, run));
       }
     }
     for (int32_t i = 0; i < runs.rowCount; ++i) {
-      window[i] = passOf(std::clamp<int64_t>(top + runs.rowOffset[i], 0, size.height - 1), runs.rowRun[i]);
+      const int64_t row = std::clamp<int64_t>(top + Load(runs.rowOffset + i), 0, size.height - 1);
+      window[i] = passOf(row, Load(runs.rowRun + i));
     }
     FoldListedRows<kExtreme>(window, runs.rowCount, dst[y], count);
   }

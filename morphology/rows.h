@@ -15,7 +15,7 @@
 #include <cstring>
 #include <utility>
 
-#include "morphology/extrema.h"
+#include "core/extrema.h"
 
 namespace vorlinde::LEVEL {
 
@@ -108,7 +108,8 @@ class RowExtrema {
   // The trees. They count pixels as the first group does, whose windows start at 1 to 8, and `p` starts at pixel 1.
   // Neighbouring windows have most branches in common, which the compiler computes once.
 
-  // Pairs, fours and eights, the right branch first.
+  // Pairs, fours and eights, the right branch first. The longer branch lies on the left, except that twelve pixels keep
+  // 8 to 15 together, which all windows of 15 share.
   template <int kFirst, int kLength>
   [[gnu::always_inline]] static Pixel Branch(const Pixel* p) {
     if constexpr (kLength == 1) {

@@ -116,10 +116,14 @@ BlockSizes SizesOf(Algorithm algorithm, const MorphologyRuns& runs, FilterMaskSi
 const MorphologyRuns* CopyRuns(const MorphologyRuns& runs, void* memory) {
   auto* copy = new (memory) MorphologyRuns(runs);
   PlaceArrays(*copy, reinterpret_cast<int32_t*>(copy + 1), runs.rowCount, runs.runCount);
-  std::copy_n(runs.rowOffset, runs.rowCount, copy->rowOffset);
-  std::copy_n(runs.rowRun, runs.rowCount, copy->rowRun);
-  std::copy_n(runs.runLength, runs.runCount, copy->runLength);
-  std::copy_n(runs.runAnchor, runs.runCount, copy->runAnchor);
+  for (int32_t i = 0; i < runs.rowCount; ++i) {
+    Store(copy->rowOffset + i, runs.rowOffset[i]);
+    Store(copy->rowRun + i, runs.rowRun[i]);
+  }
+  for (int32_t i = 0; i < runs.runCount; ++i) {
+    Store(copy->runLength + i, runs.runLength[i]);
+    Store(copy->runAnchor + i, runs.runAnchor[i]);
+  }
   return copy;
 }
 
@@ -174,9 +178,7 @@ Status BuildMorphologyState(MorphologySampleType sampleType, int32_t channels, i
   using enum MorphologySampleType;
   if (AnyNull(mask)) return Status::NullPointer;
   if (maxWidth <= 0 || maskSize.IsEmpty()) return Status::BadSize;
-  if (anchor.x < 0 || anchor.x >= maskSize.width || anchor.y < 0 || anchor.y >= maskSize.height) {
-    return Status::BadAnchor;
-  }
+  if (!anchor.IsInside(maskSize)) return Status::BadAnchor;
   if (sampleType != U8 && sampleType != F32) return Status::BadArgument;
   if (channels != 1 && channels != 3 && channels != 4) return Status::BadArgument;
   if (mode != QuerySize && mode != InitInPlace && mode != Allocate) return Status::BadArgument;

@@ -19,7 +19,7 @@ enum class MorphologyAlgorithm : int32_t {
 };
 
 // The box around the set cells, and the anchor as seen from its first cell.
-struct MorphologyRect {
+struct [[gnu::packed]] MorphologyRect {
   int32_t width;
   int32_t height;
   int32_t anchorX;
@@ -28,7 +28,7 @@ struct MorphologyRect {
 
 // A mask like a disc: no row has more than one run of set cells, every run covers the anchor's column, runs of the same
 // length cover the same columns, and the anchor lies in the box.
-struct MorphologyRuns : MorphologyRect {
+struct [[gnu::packed]] MorphologyRuns : MorphologyRect {
   int64_t reserved;
   int32_t rowCount;    // rows that have a run
   int32_t runCount;    // different runs
@@ -39,8 +39,9 @@ struct MorphologyRuns : MorphologyRect {
 };
 
 // The head of one block of `totalBytes`, in which lies all that it points to. A state serves every CPU level, but only
-// one call at a time: each call writes to the work buffer.
-struct MorphologyState {
+// one call at a time: each call writes to the work buffer. The block may start at any address, so read the arrays of
+// its runs with Load.
+struct [[gnu::packed]] MorphologyState {
   const uint8_t* mask;        // the caller's whole mask
   const uint8_t* erodeMask;   // GenericMask: the same; otherwise null
   const uint8_t* dilateMask;  // likewise
@@ -64,6 +65,7 @@ struct MorphologyState {
   int32_t maxWidth;
   int32_t reserved;
   MorphologyAlgorithm algorithm;
+  int32_t padding;  // to 96 bytes
 };
 
 // Makes a state for images of one format that are at most `maxWidth` pixels wide. `mask` holds a byte for each cell,
@@ -84,7 +86,7 @@ Status FreeMorphologyState(MorphologyState* state);
 
 enum class MorphologyBuildMode : int32_t {
   QuerySize = 0,    // the size of the state goes to `*sizeOut`
-  InitInPlace = 1,  // `*state` points to that many bytes of the caller's, aligned as a MorphologyState
+  InitInPlace = 1,  // `*state` points to that many bytes of the caller's
   Allocate = 2,     // a new state goes to `*state`
 };
 

@@ -1,5 +1,8 @@
 // The columns whose areas lie inside the source go to the kernel in strips. A column that reaches over an edge, or has
 // too little room even alone, is added up in pieces.
+//
+// Every strip walks from the first column to its own. That costs little: the work buffer grows with the width, so the
+// number of strips does not.
 #include "region_resize/area.h"
 
 #include "region_resize/core.h"

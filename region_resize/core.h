@@ -18,8 +18,8 @@ VORLINDE_EACH_LEVEL(  //
                             ResizeLayout layout, ResizeSampleType sampleType, bool planar);)
 VORLINDE_DISPATCH(RegionResizeCore);
 
-// Calls resize(AxisRun strip, Scratch& rest) for strips of the columns, from the left, each with all that is left of the
-// scratch. A strip that answers NoMemory has written nothing, and is tried again at half its width, down to one column.
+// Calls resize(AxisRun strip, Scratch& rest) for strips of the columns, from the left, each with all that is left of
+// the scratch. One that answers NoMemory has written nothing, and is tried again at half its width, down to one column.
 template <class Resize>
 Status ResizeInStrips(AxisRun columns, const Scratch& scratch, Resize resize) {
   int32_t width = columns.Count();

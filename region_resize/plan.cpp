@@ -1,5 +1,5 @@
-// The position of every destination column is computed from its own number, never from that of its neighbour: so it does
-// not depend on where the destination rectangle begins. Coordinates stay doubles until they are known to fit.
+// The position of every destination column is computed from its own number, never from that of its neighbour: so it
+// does not depend on where the destination rectangle begins. Coordinates stay doubles until they are known to fit.
 #include "region_resize/plan.h"
 
 #include <algorithm>
@@ -14,8 +14,6 @@ constexpr double kTolerance = 1e-10;  // in pixels
 constexpr auto kOverZero = static_cast<uint32_t>(RegionResizeEdgeMode::BlendOverZero);
 constexpr auto kIntoDestination = static_cast<uint32_t>(RegionResizeEdgeMode::BlendIntoDestination);
 constexpr uint32_t kEdgeModes = kOverZero | kIntoDestination;
-
-bool IsValid(const ImageRect& rect) { return rect.x >= 0 && rect.y >= 0 && rect.width > 0 && rect.height > 0; }
 
 bool IsValidMapping(double factor, double shift) { return factor > 0 && std::isfinite(factor) && std::isfinite(shift); }
 
@@ -101,7 +99,7 @@ void BuildWeights(InterpolationKind kind, bool integers, double fraction, float*
   }
 }
 
-// A position below `lowest`, behind the image, or none at all (tiny factors make those) becomes the nearest that is.
+// Tiny factors make positions far outside the image, and NaN. Those go to `lowest` or to the last pixel.
 double Limit(double position, double lowest, int32_t srcLength) {
   return !(position >= lowest) ? lowest : position >= srcLength ? srcLength - 1 : position;
 }
@@ -133,7 +131,7 @@ Status PrepareRegionResize(const void* src, ImageSize srcSize, const ImageRect* 
                            const ImageRect* dstRect, double xFactor, double yFactor, double xShift, double yShift,
                            int32_t interpolation, const void* workBuffer, RegionResizePlan* plan) {
   if (AnyNull(src, srcRect, dst, dstRect, workBuffer)) return Status::NullPointer;
-  if (srcSize.IsEmpty() || !IsValid(*srcRect) || !IsValid(*dstRect)) return Status::BadSize;
+  if (srcSize.IsEmpty() || !srcRect->IsValid() || !dstRect->IsValid()) return Status::BadSize;
   if (!IsValidMapping(xFactor, xShift) || !IsValidMapping(yFactor, yShift)) return Status::BadScaleFactor;
   if (!IsKnownInterpolation(interpolation)) return Status::BadInterpolation;
   const InterpolationKind kind = SuitKind(KindOf(interpolation), srcSize);
@@ -141,7 +139,7 @@ Status PrepareRegionResize(const void* src, ImageSize srcSize, const ImageRect* 
   if (averages && !(IsAreaFactor(xFactor) && IsAreaFactor(yFactor))) return Status::BadScaleFactor;
   if (srcRect->x >= srcSize.width || srcRect->y >= srcSize.height) return Status::RectOutsideSource;
 
-  // No destination is larger than its size could say.
+  // The size of the destination is not known, only that it fits into 32 bits.
   const Edges x = MapInto(EdgesOf(srcRect->x, srcRect->width, srcSize.width), xFactor, xShift,
                           EdgesOf(dstRect->x, dstRect->width, INT32_MAX));
   const Edges y = MapInto(EdgesOf(srcRect->y, srcRect->height, srcSize.height), yFactor, yShift,
@@ -172,7 +170,7 @@ Status PrepareRegionResize(const void* src, ImageSize srcSize, const ImageRect* 
 Status CountWorkBytes(const ImageRect* srcRect, const ImageRect* dstRect, int32_t channels, int32_t interpolation,
                       int32_t* bytes) {
   if (AnyNull(srcRect, dstRect, bytes)) return Status::NullPointer;
-  if (!IsValid(*srcRect) || !IsValid(*dstRect)) return Status::BadSize;
+  if (!srcRect->IsValid() || !dstRect->IsValid()) return Status::BadSize;
   if (channels != 1 && channels != 3 && channels != 4) return Status::BadChannelCount;
   if (!IsKnownInterpolation(interpolation)) return Status::BadInterpolation;
   constexpr int kToAlign = 16;

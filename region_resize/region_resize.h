@@ -3,9 +3,12 @@
 // Source coordinate x lands on x * xFactor + xShift of the destination, and y alike; both count from the corner of the
 // whole image. The destination pixels whose centres the moved rectangle covers are written, as far as they lie in
 // `dstRect`; a centre on an edge is covered. Taps read beyond `srcRect`, and only the image's own edges are repeated.
-// So a job that is cut into tiles of the destination gives the same pixels.
+// So a job that is cut into tiles of the destination gives the same pixels, except that a tile without a pixel to
+// resize gets no smooth outline either.
 //
 // AreaAverage makes each pixel the mean of the source area that lands on it. Its tiles agree up to rounding.
+//
+// `interpolation` is the InterpolationCode of any kind, with one edge mode or none.
 //
 // No call allocates memory, and all CPU levels give the same bits.
 #pragma once
@@ -17,16 +20,12 @@
 namespace vorlinde {
 
 // A smooth outline: only pixels that are covered whole are resized. Those that are covered in part, a ring around them,
-// get that part of their nearest resized pixel.
+// get that part of their nearest resized pixel. A pixel that lacks at most 1e-10 is whole; one that is covered by at
+// most 1e-11 is left alone.
 enum class RegionResizeEdgeMode : uint32_t {
   BlendOverZero = 0x40000000,         // and nothing else
   BlendIntoDestination = 0x80000000,  // and the rest from what they held
 };
-
-// The argument `interpolation` is an InterpolationKind, to which one edge mode may be added.
-constexpr int32_t operator|(InterpolationKind kind, RegionResizeEdgeMode mode) {
-  return static_cast<int32_t>(static_cast<uint32_t>(kind) | static_cast<uint32_t>(mode));
-}
 
 // The bytes of the work buffer for calls with these rectangles, channels and interpolation. It may lie at any address.
 // Checks: null pointers, rectangles (BadSize), channels (BadChannelCount unless 1, 3 or 4), interpolation, a count
@@ -36,8 +35,9 @@ VORLINDE_EACH_LEVEL(  //
                                   int32_t interpolation, int32_t* bufferSize);)
 VORLINDE_DISPATCH(RegionResizeBufferSize);
 
-// `src` and `dst` are the first samples of the whole images; `srcRect` is cut off where the source ends. Sources with a
-// side below 6 pixels get CubicLagrange for Lanczos3, those with a side below 4 get Linear for both and for all cubics.
+// `src` and `dst` are the first samples of the whole images; `srcRect` is cut off where the source ends, `dstRect` must
+// lie in the destination. `workBuffer` has the bytes of RegionResizeBufferSize. Sources with a side below 6 pixels get
+// CubicLagrange for Lanczos3; those with a side below 4 get Linear for Lanczos3 and for all cubics.
 // Checks: null pointers, size and rectangles (BadSize), factors and shifts (BadScaleFactor unless finite, and factors
 // positive), interpolation, factors of AreaAverage (BadScaleFactor unless from 2^-30 to below 1), the place of
 // `srcRect` (RectOutsideSource), no pixel to write (EmptyDestination), a work buffer beyond 32 bits (BadSize). Steps

@@ -164,6 +164,7 @@ void WeighRim(const ResizePlan& plan, const ResizePlane& plane, int taps) {
   for (const Strip& strip : StripsOf(plan, taps)) {
     ForFormat(plan.format, [&]<class Sample, PixelType kType>() {
       if constexpr (std::is_same_v<Sample, int16_t> && kType == PixelType::C4x) {
+        // Only the first channel of the sides differs from C3, so that one is written again.
         WeighStrip<Sample, 3>(plan, plane, strip, PixelType::C3);
         if (strip.place == Place::Side) WeighStrip<Sample, 1>(plan, plane, strip, kType);
       } else {

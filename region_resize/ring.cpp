@@ -14,7 +14,8 @@ struct Zone {
   double coverage;
 };
 
-// An edge that only a rounding error has put past a pixel boundary covers nothing.
+// Coverages count from the resized pixels, not from an edge's own fraction, which can round to the other side of the
+// tolerance. An edge that only a rounding error has put past a pixel boundary covers nothing.
 std::array<Zone, 3> ZonesOf(AxisRun resized, double low, double high) {
   constexpr double kRoundingError = 1e-11;
   const double before = resized.begin - low, behind = high - resized.end;

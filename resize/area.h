@@ -15,8 +15,9 @@ VORLINDE_EACH_LEVEL(
     // Checks: those of every resize, with BadInterpolation for a factor above 1 and NotSupported for S16.
     Status AreaResizeFront(const ResizeRequest& request);
 
-    // The kernel for plans whose column spans lie inside the source; the destinations begin at the first column that
-    // is not skipped. It answers NoMemory, before it writes, or Ok.
+    // The one kernel of every format: ResizeAreaAverage for whole images; for regions, AreaAverageIntRatio if the plan
+    // is whole, and AreaAverageFracRatio if not. The column spans must lie inside the source, and the destinations
+    // begin at the first column that is not skipped. It answers NoMemory, before it writes, or Ok.
     Status AverageAreas(const AreaPlan& plan, std::span<const ResizePlane> planes, Scratch& scratch);
     // The same bits for a plan of one column, however wide its span is and wherever it lies. It needs no scratch.
     void AverageAreasInPieces(const AreaPlan& plan, std::span<const ResizePlane> planes);)

@@ -36,8 +36,7 @@ template <class Sample, class Sum>
 #pragma GCC unroll 1
           for (int64_t y = 0; y < count; ++y) {
             sum += Sums::Of(block.In(rows[y] + i));
-            // Fetches the rows that come next. They may lie outside the image, where no pointer may point.
-            __builtin_prefetch(reinterpret_cast<const void*>(reinterpret_cast<uintptr_t>(rows[y] + i) + ahead));
+            Prefetch(rows[y] + i, ahead);  // the rows that come next
           }
           if (behind > 0) sum += Sums::ShareOf(block.In(below + i), behind);
           sum.Store(block.Out(sums + i));

@@ -71,6 +71,7 @@ AreaWalk::AreaWalk(const AreaAxis& axis, AreaEdge edge, bool keepsShares)
   }
 }
 
+// A first span without a lead counts its whole positions without the tolerance.
 AreaSpan AreaWalk::Next() {
   const double rest = axis_.ratio - left_;
   const auto whole = static_cast<int32_t>(left_ == 0 ? rest : rest + kAreaTolerance);
@@ -145,8 +146,8 @@ Status PlanAreaResize(const ResizeRequest& request, ResizeFormat format, AreaPla
   if (format.sampleType == ResizeSampleType::S16) return Status::NotSupported;
 
   // A source smaller than one destination pixel is the whole area of that pixel.
-  const double xFactor = std::max(request.xFactor, 1.0 / src.width);
-  const double yFactor = std::max(request.yFactor, 1.0 / src.height);
+  const auto fitted = [](double factor, int32_t length) { return RatioOf(factor) > length ? 1.0 / length : factor; };
+  const double xFactor = fitted(request.xFactor, src.width), yFactor = fitted(request.yFactor, src.height);
   const auto axis = [](int32_t first, int32_t length, double factor, int32_t count) {
     return AreaAxis{first + length, first, 0, std::min<double>(RatioOf(factor), length), count, 0};
   };

@@ -53,7 +53,8 @@ enum class AreaEdge {
   Multiplied,  // they add their weight to the nearest one inside
 };
 
-// Walks along an axis, from its first destination position that is not skipped.
+// Walks along an axis, from its first destination position that is not skipped. Shares depend on the roundings of all
+// steps before them, so it gets there step by step, unless the axis is whole.
 class AreaWalk {
  public:
   // A first share of exactly 1 joins the run of whole positions, unless `keepsShares`.

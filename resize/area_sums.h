@@ -31,7 +31,7 @@ struct AreaSourceRows {
 // kCount sums side by side (1, 4 or 16), floats or doubles. They start from +0.
 template <class Sum, int kCount>
 struct AreaSums {
-  using Doubles = Lanes<double, kCount>;
+  using Doubles = DoubleLanes<kCount>;
 
   Lanes<Sum, kCount> lanes = {};
 
@@ -40,14 +40,14 @@ struct AreaSums {
     if constexpr (std::is_same_v<Sum, float>) {
       return {LoadAsFloats<kCount>(samples)};
     } else {
-      return {LoadAsDoubles(samples)};
+      return {LoadAsDoubles<kCount>(samples)};
     }
   }
 
   // The product is a double, which is rounded once.
   template <class Sample>
   static AreaSums ShareOf(const Sample* samples, double share) {
-    return {Narrowed<Sum>(Times(LoadAsDoubles(samples), share))};
+    return {Narrowed<Sum>(Times(LoadAsDoubles<kCount>(samples), share))};
   }
 
   AreaSums operator+(AreaSums other) const {
@@ -66,7 +66,7 @@ struct AreaSums {
   template <int kStored, class Sample>
   void StoreMeans(Sample* dst, double scale) const {
     static_assert(kCount <= 4);
-    Doubles means = Times(Widened(lanes), scale);
+    Doubles means = Times(ToDoubles(lanes), scale);
     if constexpr (std::is_same_v<Sample, float>) {
       StoreFirstBytes<4 * kStored>(dst, __m128i(Narrowed<float>(means)[0]));
     } else {
@@ -80,34 +80,6 @@ struct AreaSums {
   }
 
  private:
-  template <class Sample>
-  static Doubles LoadAsDoubles(const Sample* samples) {
-    if constexpr (std::is_integral_v<Sample>) {
-      return Widened(LoadAsInts<kCount>(samples));
-    } else {
-      Doubles doubles;
-      for (int i = 0; i < doubles.kVectors; ++i) {
-        const __m128i two = LoadFirstBytes<std::min(kCount, 2) * sizeof(Sample)>(samples + 2 * i);
-        doubles[i] = std::is_same_v<Sample, float> ? _mm_cvtps_pd(__m128(two)) : __m128d(two);
-      }
-      return doubles;
-    }
-  }
-
-  template <class Lane>
-  static Doubles Widened(const Lanes<Lane, kCount>& narrow) {
-    if constexpr (std::is_same_v<Lane, double>) {
-      return narrow;
-    } else {
-      Doubles doubles;
-      for (int i = 0; i < doubles.kVectors; ++i) {
-        const __m128i four = __m128i(narrow[i / 2]), two = i % 2 ? _mm_shuffle_epi32(four, 0xEE) : four;
-        doubles[i] = std::is_same_v<Lane, float> ? _mm_cvtps_pd(__m128(two)) : _mm_cvtepi32_pd(two);
-      }
-      return doubles;
-    }
-  }
-
   template <class Lane>
   static Lanes<Lane, kCount> Narrowed(const Doubles& doubles) {
     if constexpr (std::is_same_v<Lane, double>) {

@@ -128,6 +128,9 @@ void CombineFloats(const float* const (&taps)[kTaps], const float* rowWeights, S
   });
 }
 
+template <auto kHorizontal, int kTaps, int kWeights, int kSamples, bool kConverts>
+class FloatColumns;
+
 // The pass of all filters that calculate with floats. It reads the tables of the columns where they are.
 template <class Filter, class Sample_, int kSamples_>
 class FloatPass {
@@ -148,9 +151,9 @@ class FloatPass {
         const auto converted = LoadAsWideFloats<16>(block.In(row + i));
         for (int v = 0; v < converted.kVectors; ++v) StoreFloats(floats + i + v * kFloats, converted[v]);
       });
-      FilterFloats(floats_, out);
+      Columns::FilterFloats(columns_, floats_, out);
     } else {
-      FilterFloats(row, out);
+      Columns::FilterFloats(columns_, row, out);
     }
   }
 
@@ -160,7 +163,17 @@ class FloatPass {
 
  private:
   static constexpr bool kConverts = !std::is_same_v<Sample, float>;
-  static constexpr bool kMultiplies = requires(const __m128 (&products)[kTaps]) { Filter::Horizontal(products); };
+  using Columns = FloatColumns<Filter::Horizontal, kTaps, kWeights, kSamples, kConverts>;
+
+  ResizeAxis columns_;
+  int64_t srcSamples_;  // that the taps reach
+  float* floats_;       // those samples, if the source has integers
+};
+
+// The horizontal half of a FloatPass. All integer types share one, which reads their converted rows.
+template <auto kHorizontal, int kTaps, int kWeights, int kSamples, bool kConverts>
+class FloatColumns {
+  static constexpr bool kMultiplies = requires(const __m128 (&products)[kTaps]) { kHorizontal(products); };
 
   // The taps or the weights of one column, side by side.
   template <int kCount>
@@ -197,18 +210,19 @@ class FloatPass {
     };
     const auto tap = [pixel](int n) { return kConverts ? _mm_load_ps(pixel + 4 * n) : _mm_loadu_ps(pixel + 4 * n); };
     if constexpr (kMultiplies) {
-      return Filter::Horizontal({tap(k) * weight.template operator()<k>()...});
+      return kHorizontal({tap(k) * weight.template operator()<k>()...});
     } else {
       __m128 taps[kTaps];
       for (int n = 0; n < kTaps; ++n) taps[n] = tap(n);
-      return Filter::Horizontal(taps, {weight.template operator()<k>()...});
+      return kHorizontal(taps, {weight.template operator()<k>()...});
     }
   }
 
-  [[gnu::noinline]] void FilterFloats(const float* row, float* out) const {
-    const int64_t count = columns_.count, first = columns_.firstTap[0];
-    const int32_t* const firstTap = columns_.firstTap;
-    const float* const records = columns_.weights;
+ public:
+  [[gnu::noinline]] static void FilterFloats(const ResizeAxis& columns, const float* row, float* out) {
+    const int64_t count = columns.count, first = columns.firstTap[0];
+    const int32_t* const firstTap = columns.firstTap;
+    const float* const records = columns.weights;
     if constexpr (kSamples == 4) {
       ForColumnGroups<2>(count, [=](int64_t i, auto column) {
         for (int c = 0; c < 2; ++c) {
@@ -231,17 +245,13 @@ class FloatPass {
           }
         }
         if constexpr (kMultiplies) {
-          _mm_storeu_ps(out + i, Filter::Horizontal(Transpose(taps).vectors));
+          _mm_storeu_ps(out + i, kHorizontal(Transpose(taps).vectors));
         } else {
-          _mm_storeu_ps(out + i, Filter::Horizontal(Transpose(taps).vectors, Transpose(weights).vectors));
+          _mm_storeu_ps(out + i, kHorizontal(Transpose(taps).vectors, Transpose(weights).vectors));
         }
       });
     }
   }
-
-  ResizeAxis columns_;
-  int64_t srcSamples_;  // that the taps reach
-  float* floats_;       // those samples, if the source has integers
 };
 
 }  // namespace vorlinde::LEVEL

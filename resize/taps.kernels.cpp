@@ -28,6 +28,11 @@ inline Vector AddInOrder(const Vector (&products)[kTaps]) {
 }
 
 template <int kTaps, Order kOrder>
+inline __m128 AddColumns(const __m128 (&products)[kTaps]) {
+  return AddInOrder<kOrder>(products);
+}
+
+template <int kTaps, Order kOrder>
 inline Floats WeighRows(const Floats (&taps)[kTaps], const Floats (&weights)[kTaps]) {
   Floats products[kTaps];
   for (int tap = 0; tap < kTaps; ++tap) products[tap] = taps[tap] * weights[tap];
@@ -38,7 +43,7 @@ template <int kTaps_, Order kColumns, Order kRows>
 struct WeightedTaps {
   static constexpr int kTaps = kTaps_, kWeights = kTaps;
 
-  static __m128 Horizontal(const __m128 (&products)[kTaps]) { return AddInOrder<kColumns>(products); }
+  static constexpr auto Horizontal = AddColumns<kTaps, kColumns>;
   static constexpr auto Vertical = WeighRows<kTaps, kRows>;
 };
 
@@ -48,14 +53,10 @@ constexpr Order RowOrder(PixelType type) {
   return type == PixelType::C4x ? Order::FirstLastButInFirstChannel : Order::FirstLast;
 }
 
-template <int kTaps>
-Status ResizeInterior(const ResizePlan& plan, std::span<const ResizePlane> planes, Scratch& scratch) {
-  return ForFormat(plan.format, [&]<class Sample, PixelType kType>() {
-    constexpr Order kColumns = kType == PixelType::C1 ? Order::Backwards : Order::Forwards;
-    using Filter = WeightedTaps<kTaps, kColumns, RowOrder<Sample>(kType)>;
-    return ResizeInTwoPasses<FloatPass<Filter, Sample, FilteredSamples(kType)>>(plan, planes, scratch);
-  });
-}
+template <int kTaps, class Sample, PixelType kType>
+using InteriorPassOf =
+    FloatPass<WeightedTaps<kTaps, kType == PixelType::C1 ? Order::Backwards : Order::Forwards, RowOrder<Sample>(kType)>,
+              Sample, FilteredSamples(kType)>;
 
 // Where taps of a column leave the image, the edge pixel gets their weights as well, and is the last one to be added.
 template <class Sample, int kSamples, Order kRows>
@@ -105,11 +106,17 @@ class LanczosClampedPass : public FloatPass<WeightedTaps<6, Order::Forwards, kRo
 }  // namespace
 
 Status CubicInterior(const ResizePlan& plan, std::span<const ResizePlane> planes, Scratch& scratch) {
-  return ResizeInterior<4>(plan, planes, scratch);
+  return ForFormat(plan.format, [&]<class Sample, PixelType kType>() {
+    return ResizeInTwoPasses<InteriorPassOf<4, Sample, kType>>(plan, planes, scratch);
+  });
 }
 
 Status LanczosInterior(const ResizePlan& plan, std::span<const ResizePlane> planes, Scratch& scratch) {
-  return ResizeInterior<6>(plan, planes, scratch);
+  // Only one channel has an order of its own.
+  if (plan.format.pixelType != PixelType::C1) return ResizeLanczosClamped(plan, planes, scratch);
+  return ForFormat(plan.format, [&]<class Sample, PixelType>() {
+    return ResizeInTwoPasses<InteriorPassOf<6, Sample, PixelType::C1>>(plan, planes, scratch);
+  });
 }
 
 Status ResizeLanczosClamped(const ResizePlan& plan, std::span<const ResizePlane> planes, Scratch& scratch) {

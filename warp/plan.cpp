@@ -21,8 +21,6 @@ struct WarpPlan {
   bool maySmoothEdges = true;
 };
 
-bool IsValid(const ImageRect& rect) { return rect.x >= 0 && rect.y >= 0 && rect.width > 0 && rect.height > 0; }
-
 InterpolationKind KindOf(const WarpRequest& request) {
   return static_cast<InterpolationKind>(request.interpolation & INT32_MAX);
 }
@@ -32,7 +30,7 @@ enum class Steps { Any, Positive };
 Status CheckRequest(const WarpRequest& r, Steps steps) {
   using enum InterpolationKind;
   if (AnyNull(r.src, r.dst, r.srcRect, r.dstRect)) return Status::NullPointer;
-  if (r.srcSize.IsEmpty() || !IsValid(*r.srcRect) || !IsValid(*r.dstRect)) return Status::BadSize;
+  if (r.srcSize.IsEmpty() || !r.srcRect->IsValid() || !r.dstRect->IsValid()) return Status::BadSize;
   if (steps == Steps::Positive && (r.srcStep <= 0 || r.dstStep <= 0)) return Status::BadStep;
   if (KindOf(r) != Nearest && KindOf(r) != Linear && KindOf(r) != CubicLagrange) return Status::BadInterpolation;
   const WarpSampleType type = SampleTypeOf(r.format);
@@ -66,7 +64,7 @@ InterpolationKind FittingKind(const WarpRequest& request) {
 
 template <class Coeffs>
 Status Run(const WarpRequest& r, const WarpPlan<Coeffs>& plan, WarpRowKernel<Coeffs> rows) {
-  const WarpClipRect clip = CutOff(*r.dstRect, INT32_MAX, INT32_MAX);
+  const WarpClipRect clip = CutOff(*r.dstRect, INT32_MAX, INT32_MAX);  // rows and spans have 32 bits
   WarpCoverage coverage;
   const Status status = ClipQuadToSpans(plan.area, clip, plan.turn == QuadTurn::Clockwise, &coverage);
   if (status != Status::Ok) return status;
@@ -138,14 +136,14 @@ Status RunPerspectiveWarp(const WarpRequest& request, const WarpPerspectiveCoeff
 
 Status AffineQuadFromCoefficients(const ImageRect* rect, WarpQuad* quad, const WarpAffineCoeffs* coeffs) {
   if (AnyNull(rect, quad, coeffs)) return Status::NullPointer;
-  if (!IsValid(*rect)) return Status::BadSize;
+  if (!rect->IsValid()) return Status::BadSize;
   *quad = AffineRectCorners(*coeffs, CornersOf(*rect));
   return IsConvex(QuadOrientation(*quad)) ? Status::Ok : Status::SingularTransform;
 }
 
 Status PerspectiveCoefficientsFromQuad(const ImageRect* srcRect, const WarpQuad* quad, WarpPerspectiveCoeffs* coeffs) {
   if (AnyNull(srcRect, quad, coeffs)) return Status::NullPointer;
-  if (!IsValid(*srcRect)) return Status::BadSize;
+  if (!srcRect->IsValid()) return Status::BadSize;
   if (!IsConvex(QuadOrientation(*quad))) return Status::QuadNotConvex;
   if (srcRect->width < 2 || srcRect->height < 2) return Status::RectTooSmall;
   const WarpPerspectiveCoeffs solved = RectToQuadPerspectiveCoeffs(CornersOf(*srcRect), *quad, WarpDirection::Forward);

@@ -39,7 +39,7 @@ class Plane {
   // asks for what a later row will need.
   Rows<const Sample> Window(Cell cell) const {
     const Sample* first = src_[cell.y] + int64_t{cell.x} * SamplesOf(kType);
-    __builtin_prefetch(reinterpret_cast<const void*>(reinterpret_cast<uintptr_t>(first) + bytesAhead_));
+    Prefetch(first, bytesAhead_);
     return {first, src_.step};
   }
   Sample* Pixel(int64_t i) const { return dst_ + i * SamplesOf(kType); }

@@ -39,25 +39,16 @@ inline Point TruncateToCell(Point p, Cell* cell) {
 // A point that misses a pixel by less than this has that pixel's cell, with a fraction just below 0.
 inline constexpr double kNudge = 1e-7;
 
-template <int kCount>
-using DoubleLanes = Lanes<double, kCount>;
-
-// kPixels neighbours of a row.
+// kPixels neighbours of a row, as doubles.
 template <PixelType kType, int kPixels, class Sample>
-inline auto LoadAsDoubles(const Sample* src) {
+inline auto LoadNeighbours(const Sample* src) {
   constexpr int kCount = ChannelsOf(kType);
   std::array<DoubleLanes<kCount>, kPixels> pixels;
   for (int x = 0; x < kPixels; ++x) {
-    const Sample* pixel = src + x * SamplesOf(kType);
-    if constexpr (std::is_integral_v<Sample>) {
-      // Whole pixels of four samples are loaded and widened together.
-      const auto ints =
-          __m128i(kType == PixelType::C4 ? LoadAsInts<4 * kPixels>(src)[x] : LoadAsInts<kCount>(pixel)[0]);
-      pixels[x][0] = _mm_cvtepi32_pd(ints);
-      if constexpr (kCount > 2) pixels[x][1] = _mm_cvtepi32_pd(_mm_shuffle_epi32(ints, 0xEE));
+    if constexpr (std::is_integral_v<Sample> && kType == PixelType::C4) {
+      pixels[x] = ToDoubles(IntLanes<4>{LoadAsInts<4 * kPixels>(src)[x]});  // all are loaded and widened together
     } else {
-      pixels[x][0] = _mm_cvtps_pd(LoadAsFloats<(kCount > 2 ? 2 : kCount)>(pixel)[0]);
-      if constexpr (kCount > 2) pixels[x][1] = _mm_cvtps_pd(LoadAsFloats<kCount - 2>(pixel + 2)[0]);
+      pixels[x] = LoadAsDoubles<kCount>(src + x * SamplesOf(kType));
     }
   }
   return pixels;
@@ -94,7 +85,7 @@ struct DoubleLinear {
   static void Blend(Rows<const Sample> window, const Weights& fraction, Sample* dst) {
     constexpr int kCount = ChannelsOf(kType);
     const auto alongRow = [&](int y) {
-      auto [left, right] = LoadAsDoubles<kType, 2>(window[y]);
+      auto [left, right] = LoadNeighbours<kType, 2>(window[y]);
       for (int i = 0; i < left.kVectors; ++i) left[i] += (right[i] - left[i]) * fraction[0];
       return left;
     };
@@ -109,7 +100,7 @@ struct DoubleLinear {
 };
 
 // Lagrange's polynomial through four pixels. At the source's border the window stays inside, off the point's centre.
-// The weighted rows are added from kFirstRow on; the first follows the last.
+// The weighted rows are added in turn from kFirstRow on: 3 gives 3, 0, 1, 2.
 template <int kFirstRow>
 struct DoubleCubic {
   struct Weights {
@@ -132,11 +123,10 @@ struct DoubleCubic {
     DoubleLanes<kCount> total;
     for (auto& v : total.vectors) v = -Point{};  // changes no sum, not even a zero's sign
 
-      // Unrolled, this would load all 64 samples first, and spill them.
-#pragma GCC unroll 1
+#pragma GCC unroll 1  // unrolled, this would load all 64 samples first, and spill them
     for (int turn = 0; turn < 4; ++turn) {
       const int y = (kFirstRow + turn) % 4;
-      const auto pixels = LoadAsDoubles<kType, 4>(window[y]);
+      const auto pixels = LoadNeighbours<kType, 4>(window[y]);
       for (int i = 0; i < total.kVectors; ++i) {
         const auto tap = [&](int x) { return pixels[x][i] * weights.taps[x][0]; };
         total[i] += (tap(0) + tap(1) + tap(2) + tap(3)) * weights.taps[y][1];
@@ -205,6 +195,7 @@ struct FloatCubic {
 };
 
 // ---- Fixed point: weights count 1/16384, the sum of a row is cut to 1/64, the total is rounded.
+// A point is first limited to the source, which keeps its weights and table entries in range.
 
 // Truncates `corner` to a cell, and returns the rounded distances of `p` from it in units of 2^-kBits.
 template <int kBits>

@@ -35,13 +35,9 @@ constexpr WarpLayout LayoutOf(WarpPixelFormat format) {
 template <class Sample>
 using PlanePointers = std::array<Sample*, 4>;
 
+// The `interpolation` of a warp is the InterpolationCode of Nearest, Linear or CubicLagrange, and of an edge mode.
 // SmoothEdges blends each pixel just outside a slanted edge of the warped area with its neighbour inside.
 enum class WarpEdgeMode : int32_t { HardEdges = 0, SmoothEdges = INT32_MIN };
-
-// The `interpolation` of a warp: Nearest, Linear or CubicLagrange in bits 0 to 30, the edge mode in bit 31.
-constexpr int32_t WarpInterpolation(InterpolationKind kind, WarpEdgeMode edges = WarpEdgeMode::HardEdges) {
-  return static_cast<int32_t>(kind) | static_cast<int32_t>(edges);
-}
 
 // Carries (x, y) to (c00 x + c01 y + c02, c10 x + c11 y + c12).
 struct WarpAffineCoeffs {

@@ -11,6 +11,8 @@
 // floats, and their nearest pixel in a perspective warp is the even one of two. On images a few hundred pixels wide,
 // their interpolated 8-bit results lie within 1 of level 0 (linear), or within 2 (cubic).
 //
+// A corner or an edge that misses a pixel by no more than 1e-10 reaches it.
+//
 // The first checks of every warp: null pointers; the source's size and both rectangles, whose origins must not be
 // negative (BadSize); steps, in perspective warps only, which must be positive; interpolation; format (BadArgument);
 // null pointers to planes. The last ones: that the quadrangle meets a row and a column of `dstRect`
@@ -48,8 +50,9 @@ VORLINDE_DISPATCH(WarpAffine_F32C4);
 VORLINDE_DISPATCH(WarpAffineCore);
 
 // Warps what `srcQuad` covers of `srcRect` by the affine map that carries its first three corners to those of
-// `dstQuad`. If that map carries the fourth elsewhere, the warp is done and answers QuadCornerMismatch. Edges are only
-// smoothed if `srcQuad` lies inside `srcRect`. A source one pixel wide or high is not interpolated.
+// `dstQuad`. If that map misses the fourth by more than 1e-10, both absolutely and relatively, the warp is done and
+// answers QuadCornerMismatch. Edges are only smoothed if `srcQuad` lies inside `srcRect` as it is cut off. A source one
+// pixel wide or high is not interpolated.
 // Checks between the first and the last: both quadrangles and the map (QuadNotConvex), the place of `srcRect`
 // (RectOutsideSource), the map back (QuadNotConvex).
 VORLINDE_EACH_LEVEL(  //

@@ -11,7 +11,7 @@ namespace {
 template <class Sample, class Resize>
 Benchmark Shrink(const char* name, Resize resize, int channels, ImageSize size, double shift = 0) {
   return OnImages<Sample>(name, channels, [=, work = std::make_shared<std::vector<char>>()](auto& src, auto& dst) {
-    constexpr auto kKind = static_cast<int32_t>(InterpolationKind::AreaAverage);
+    constexpr auto kKind = InterpolationCode(InterpolationKind::AreaAverage);
     const ImageRect all{0, 0, kFullHd.width, kFullHd.height};
     int32_t bytes = 0;
     RegionResizeBufferSize(&all, &all, channels, kKind, &bytes);

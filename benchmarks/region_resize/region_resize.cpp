@@ -16,11 +16,11 @@ Benchmark Region(const char* name, Resize resize, int channels, InterpolationKin
     auto src = std::make_shared<BenchImage<Sample>>(kFullHd, channels);
     auto dst = std::make_shared<BenchImage<Sample>>(ImageSize{to.width, to.height}, channels);
     int32_t bytes = 0;
-    RegionResizeBufferSize(&from, &to, channels, static_cast<int32_t>(kind), &bytes);
+    RegionResizeBufferSize(&from, &to, channels, InterpolationCode(kind), &bytes);
     auto work = std::make_shared<std::vector<char>>(bytes);
     return [=] {
       resize(src->data(), kFullHd, src->step(), &from, dst->data(), dst->step(), &to, 2.0 / 3, 2.0 / 3, 0, 0,
-             static_cast<int32_t>(kind), work->data());
+             InterpolationCode(kind), work->data());
     };
   });
 }

@@ -29,7 +29,7 @@ Benchmark OfWarp(const char* name, Warp warp, int samples, Coeffs coeffs, Interp
     auto dst = std::make_shared<BenchImage<Sample>>(kFullHd, samples);
     return [=] {
       const ImageRect all{0, 0, kFullHd.width, kFullHd.height};
-      warp(src->data(), kFullHd, src->step(), &all, dst->data(), dst->step(), &all, &coeffs, WarpInterpolation(kind));
+      warp(src->data(), kFullHd, src->step(), &all, dst->data(), dst->step(), &all, &coeffs, InterpolationCode(kind));
     };
   });
 }

@@ -75,8 +75,9 @@ enum class FixedFilterKind : int32_t {
 // and limited to the range of its type: an 8-bit derivative keeps only its positive part. Floats are added in the order
 // that filters/fixed/taps.h states and multiplied by the float nearest to 1 / divisor; each window has its own sum.
 //
-// The fourth samples of a C4x destination are kept: those of U8 and S16 are written back with their own value, those of
-// U16 and F32 stay untouched.
+// The fourth samples of a C4x destination are kept: those of U8 and S16 may be written back with their own value, those
+// of U16 and F32 stay untouched. Those of the source are read, to no effect. In both images the last one of a row is
+// never touched.
 //
 // Checks: null pointers; size; kind and layout (NotSupported); steps, whose magnitude has to hold the whole pixels of a
 // row, in the source with its border.

@@ -15,8 +15,10 @@ using namespace fixed;
 
 // Sets of layouts, a bit for each.
 constexpr unsigned Only(PixelType layout) { return 1u << static_cast<int>(layout); }
-constexpr unsigned kC1 = Only(PixelType::C1), kAll = Only(PixelType::C4x) * 2 - 1;
-constexpr unsigned kNotC4 = kAll - Only(PixelType::C4), kNotC4x = kAll - Only(PixelType::C4x);
+constexpr unsigned kC1 = Only(PixelType::C1);
+constexpr unsigned kNotC4 = kC1 | Only(PixelType::C3) | Only(PixelType::C4x);
+constexpr unsigned kNotC4x = kC1 | Only(PixelType::C3) | Only(PixelType::C4);
+constexpr unsigned kAll = kNotC4 | kNotC4x;
 
 template <class Src, class Dst>
 struct Plan {
@@ -37,6 +39,7 @@ struct Plan {
                    int64_t rowStep) = nullptr;
   void (*combine)(const Work* const (&rows)[5], Dst* dst, int64_t count, int64_t rowStep) = nullptr;
 
+  // Separable takes the taps across, then those down. A Cell has the layouts of U8 and S16, U16, F32, U8ToS16, S8ToS16.
   static constexpr Plan Of(FixedFilterKind kind) {
     using Kind = FixedFilterKind;
     switch (kind) {
@@ -203,7 +206,11 @@ Status Filter(Rows<const Src> src, Rows<Dst> dst, ImageSize size, FixedFilterKin
   constexpr int64_t kStrip = kStripSamples<WorkOf<Src>>;
   for (int64_t x = 0; x < samples; x += kStrip) {
     const Strip<Src, Dst> strip{windows, dst, size, layout, x, std::min(samples - x, kStrip)};
-    plan.column ? RunColumnsFirst(plan, strip) : RunRowsFirst(plan, strip);
+    if (plan.column) {
+      RunColumnsFirst(plan, strip);
+    } else {
+      RunRowsFirst(plan, strip);
+    }
   }
   return Status::Ok;
 }

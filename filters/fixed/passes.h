@@ -7,11 +7,19 @@
 //
 // A pass is named by its template, its taps and its types:
 //
-//   FixedColumnSum121_U8         FixedColumnPass<Sum121, uint8_t>
-//   FixedRowDiffToS16_C3         FixedRowPass<Diff, int32_t, int16_t>
-//   FixedBox5x5RowPass_F32C1     FixedFusedPass<Box5x5, float, float>
-//   FixedGauss5x5RowPass_S16C4   FixedProfilePass<Gauss5x5, int16_t>
-//   FixedColumnDiff5_F32         FixedCombine<Diff5Neg, float, float>
+//   FixedColumnSum121_U8           FixedColumnPass<Sum121, uint8_t>
+//   FixedColumnDiff_S8             FixedColumnPass<DiffNeg, int8_t>
+//   FixedRowDiffToS16_C3           FixedRowPass<Diff, int32_t, int16_t>
+//   FixedRowDiff_S16C1             FixedRowPass<Diff, int16_t, int16_t>
+//   FixedRowSum14641_U8C1          FixedRowPass<Sum14641, uint8_t, int16_t>
+//   FixedBox5x5RowPass_F32C1       FixedFusedPass<Box5x5, float, float>
+//   FixedGauss5x5RowPass_S16C4     FixedProfilePass<Gauss5x5, int16_t>
+//   FixedLaplace5x5Combine_U8      FixedCombine<Laplace5x5, int16_t, uint8_t>
+//   FixedColumnDiff5_F32           FixedCombine<Diff5Neg, float, float>
+//
+// Some go by a second name: Sum3103 is Scharr, DiffRightLeft is DiffNeg, Slide is Update, 5x5Rows is 5x5RowPass, and
+// _16ToS16 marks 16-bit work rows. FixedGauss3x3_U16C1 and the other filters of whole U16 images are FixedFilter_U16
+// with their kind and layout.
 //
 // To a pass every layout is one run of samples. Along a row the taps lie `pitch` samples apart, 1, 3 or 4, and the row
 // starts with the first tap. A C4x row is a C4 row that reaches its destination through FixedKeepFourth.
@@ -53,7 +61,7 @@ inline auto LoadSource(const Src* src) {
 template <class Work, Fourth kFourth = Fourth::Computed, class Sample, class Body>
 inline void Walk(int64_t count, const Sample* next, Body body) {
   WalkRow<kBlockOf<Work>, kFourth, sizeof(Work) == 2 && kFourth == Fourth::Computed>(count, [&](int64_t i, auto block) {
-    __builtin_prefetch(next + i);
+    Prefetch(next + i);
     body(i, block);
   });
 }
@@ -143,7 +151,8 @@ template <class Taps, class Work, class Dst>
   });
 }
 
-// Copies a row of four-sample pixels to a destination that keeps its fourth samples.
+// Copies a row of four-sample pixels to a destination that keeps its fourth samples. Those of U8 and S16 may be stored
+// again with their own value, so end the count at the last third sample.
 template <class Sample>
 [[gnu::flatten]] void FixedKeepFourth(const Sample* results, Sample* dst, int64_t count, int64_t rowStep) {
   constexpr bool kRewrites = std::is_same_v<Sample, uint8_t> || std::is_same_v<Sample, int16_t>;

@@ -73,6 +73,10 @@ TEST(Samples, AreWidenedExactly) {
     expect(+[](const Sample* src, int16_t* dst) { StoreSaturated(dst, LoadAsShorts<kCount>(src)); });
     expect(+[](const Sample* src, int32_t* dst) { StoreSaturated(dst, LoadAsInts<kCount>(src)); });
     expect(+[](const Sample* src, float* dst) { StoreRounded<kAny>(dst, LoadAsFloats<kCount>(src)); });
+    expect(+[](const Sample* src, double* dst) {
+      const auto doubles = LoadAsDoubles<kCount>(src);
+      std::memcpy(dst, &doubles, kCount * sizeof(double));
+    });
     if constexpr (kCount % 8 == 0) {
       expect(+[](const Sample* src, float* dst) { StoreRounded<kAny>(dst, LoadAsWideFloats<kCount>(src)); });
     }

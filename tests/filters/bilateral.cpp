@@ -30,7 +30,7 @@ class State {
     EXPECT_EQ(InitBilateralState(s.kind, s.mask, s.rangeVariance, s.spaceVariance, s.step, buffer()), Status::Ok);
   }
   uint8_t* buffer() { return memory_.data() + shift_; }
-  const uint8_t* end() const { return memory_.data() + memory_.size(); }
+  uint8_t* end() { return memory_.data() + memory_.size(); }
   BilateralState* operator->() { return reinterpret_cast<BilateralState*>(buffer() + buffer()[0]); }
 
   void Filter(const Image& src, const Image& dst) {
@@ -192,7 +192,8 @@ TEST(Bilateral, ChecksInOrderAndWritesNothing) {
   uint8_t dst = 7;
   State even({.mask = {4, 4}}), odd({.mask = {5, 5}}), noTag({.mask = {3, 3}});
   noTag->tag = 0;
-  std::vector<uint8_t> garbage(2225, 0xFF);
+  std::vector<uint8_t> garbage(2225, 0xFF), misaligned(1);
+  misaligned.insert(misaligned.end(), odd.buffer(), odd.end());
   const auto call = [&](ImageSize size, int32_t srcStep, int32_t dstStep, FilterMaskSize mask, uint8_t* state) {
     return BilateralFilter_U8C1(src + 12, srcStep, &dst, dstStep, size, mask, state);
   };
@@ -205,6 +206,7 @@ TEST(Bilateral, ChecksInOrderAndWritesNothing) {
   EXPECT_EQ(call({1, 1}, 5, 1, {3, 0}, noTag.buffer()), Status::BadMaskSize);
   EXPECT_EQ(call({1, 1}, 5, 1, {9, 9}, noTag.buffer()), Status::BadState);
   EXPECT_EQ(call({1, 1}, 5, 1, {9, 9}, garbage.data()), Status::BadState);
+  EXPECT_EQ(call({1, 1}, 5, 1, {9, 9}, misaligned.data() + 1), Status::BadState);
   EXPECT_EQ(call({1, 1}, 5, 1, {4, 3}, even.buffer()), Status::BadMaskSize);
   EXPECT_EQ(call({1, 1}, 5, 1, {3, 4}, even.buffer()), Status::BadMaskSize);
   EXPECT_EQ(dst, 7);

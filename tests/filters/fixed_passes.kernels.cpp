@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "filters/fixed/passes.h"
+#include "tests/support/image.h"
 #include "tests/support/numbers.h"
 
 namespace vorlinde::LEVEL::fixed {
@@ -110,6 +111,20 @@ TEST(FixedPasses, TouchNothingThatTheyDoNotNeed) {
     FixedProfilePass<Gauss5x5>(&one, &result, &result, &result, count, 4, 0);
     EXPECT_EQ(result, 6);
   }
+}
+
+// Whole blocks, whose last fourth sample lies on an unreadable page: storing it, even with its own value, crashes.
+template <class Sample>
+void ExpectFourthUntouched() {
+  const std::vector<Sample> results(32, 7);
+  const test::TestImage<Sample> dst({8, 1}, 4, {.missingSamples = 1});
+  FixedKeepFourth(results.data(), dst.data(), 32, 0);
+  EXPECT_EQ(dst.get(7, 0, 2), 7);
+}
+
+TEST(FixedPasses, NeverStoreTheFourthSamplesOfU16AndF32) {
+  ExpectFourthUntouched<uint16_t>();
+  ExpectFourthUntouched<float>();
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 
 #include "tests/support/heap.h"
 #include "tests/support/image.h"
+#include "tests/support/interference.h"
 
 namespace vorlinde::test {
 namespace {
@@ -89,6 +90,21 @@ TEST(MinMaxFilter, OtherPixelTypes) {
   TestPixelType<PixelType::C1>();
   TestPixelType<PixelType::C3>();
   TestPixelType<PixelType::C4>();
+}
+
+template <class T, class Filter>
+void TestFourthUntouched(Filter filter, int width) {
+  const TestImage<T> src({width, 1}, 4, {}, {.right = 1}), dst(src.size(), 4);
+  for (const int maskWidth : {1, 2}) {
+    ExpectSampleUntouched(dst, 3, [&] {
+      filter(src.data(), src.step(), dst.data(), dst.step(), src.size(), {maskWidth, 1}, {0, 0});
+    });
+  }
+}
+
+TEST(MinMaxFilter, LeavesFourthSamplesToOtherThreads) {
+  TestFourthUntouched<uint8_t>(MinFilter_U8C4x, 37);
+  TestFourthUntouched<float>(MaxFilter_F32C4x, 9);
 }
 
 TEST(MinMaxFilter, LongRowsAndWideMasks) {

@@ -139,9 +139,8 @@ template <PixelType kType>
 Sums SumsOfFloatRows(const Image& src) {
   Sums sums = {};
   for (int y = 0; y < src.size().height; ++y) {
-    const auto l = InLanes < float, kType == C1   ? 16
-                                    : kType == C3 ? 12
-                                                  : 8 > (src.row(y), RowSamples(kType, src.size().width));
+    constexpr int kLanes = kType == C1 ? 16 : kType == C3 ? 12 : 8;
+    const auto l = InLanes<float, kLanes>(src.row(y), RowSamples(kType, src.size().width));
     if constexpr (kType == C1) {
       const auto column = [&](int k) { return (l[k] + l[k + 4]) + (l[k + 8] + l[k + 12]); };
       sums[0] += column(0) + column(2), sums[1] += column(1) + column(3);
@@ -191,6 +190,13 @@ TEST(Sums, OfImagesFollowTheHintAboveLevel0) {
   TestSumsAndMeans<C4>(ImageSumKernel_F32C4, ImageMean_F32C4);
   TestSumsAndMeans<C4x>(ImageSumC4x, ImageMean_F32C4x);
   TestRowSums<C1>(), TestRowSums<C3>();
+}
+
+TEST(Sums, MeansCountPixelsBeyond31Bits) {
+  const std::vector<float> row(4 * 1024, 3);
+  Sums mean = {};
+  ASSERT_EQ(ImageMean_F32C4(row.data(), 0, {1024, 1 << 21}, mean.data(), Fast), Status::Ok);
+  EXPECT_EQ(mean, (Sums{3, 3, 3, 3}));
 }
 
 using Pair = std::pair<double, double>;

@@ -128,8 +128,8 @@ float SquaredRange(const TestImage<T>& src, PixelType type) {
 // The windows take turns. Of the large ones, the first has the most cells whose sums of bytes are always exact, and the
 // last is too wide even for those of one row.
 Window WindowFor(ImageSize size) {
-  const Window windows[] = {{{2, 2}, {0, 0}}, {{3, 3}, {1, 1}},    {{5, 4}, {4, 1}},  {{129, 2}, {7, 1}},
-                            {{2, 7}, {1, 6}}, {{23, 21}, {3, 15}}, {{600, 2}, {9, 0}}};
+  const Window windows[] = {{{2, 2}, {0, 0}}, {{3, 3}, {1, 1}},   {{5, 6}, {4, 1}},  {{129, 2}, {7, 1}},
+                            {{2, 7}, {1, 6}}, {{7, 57}, {3, 15}}, {{600, 2}, {9, 0}}};
   return windows[size.width % std::size(windows)];
 }
 
@@ -137,8 +137,9 @@ Window WindowFor(ImageSize size) {
 template <class T>
 void FillBright(const TestImage<T>& image) {
   FillRandom(image);
-  if constexpr (sizeof(T) == 1)
+  if constexpr (sizeof(T) == 1) {
     image.fill([&](int x, int y, int s) { return image.get(x, y, s) | (y % 5 == 1 ? 0 : 0xC0); });
+  }
 }
 
 TEST(Wiener, GivesTheSameBitsAtEveryLevelAndAddress) {
@@ -207,18 +208,18 @@ TEST(Wiener, RowStepsServeEveryTypeOfSampleAndPixel) {
 }
 
 TEST(Wiener, RowsTruncateBytesAndRoundAndSaturate16Bits) {
-  // Four cells, a gain of 1 / 2, and the means 0, 0 and 2^17.
-  float samples[] = {0, 0, 0x1p19f}, squares[] = {0x1p20f, 0x1p20f, 0x1p36f + 0x1p20f};
+  // Four cells, a gain of 1 / 2, and the means 0, 0 and 2^17. The last gain is not a number, and counts as 1.
+  float samples[] = {0, 0, 0x1p19f, 0}, squares[] = {0x1p20f, 0x1p20f, 0x1p36f + 0x1p20f, kNaN};
   const float term = 0x1p19f;
-  const uint8_t bytes[] = {255, 253, 0};
-  const int16_t shorts[] = {255, -253, 0};
+  const uint8_t bytes[] = {255, 253, 0, 9};
+  const int16_t shorts[] = {255, -253, 0, 9};
   ForEachLevel([&] {
-    std::array<uint8_t, 3> truncated;
-    std::array<int16_t, 3> rounded;
-    VORLINDE_DISPATCHED(WienerOutputRow<uint8_t, C1>)(bytes, {samples, squares}, {2, 2}, &term, truncated.data(), 3);
-    VORLINDE_DISPATCHED(WienerOutputRow<int16_t, C1>)(shorts, {samples, squares}, {2, 2}, &term, rounded.data(), 3);
-    EXPECT_EQ(truncated, (std::array<uint8_t, 3>{127, 126, 255}));
-    EXPECT_EQ(rounded, (std::array<int16_t, 3>{128, -126, 32767}));
+    std::array<uint8_t, 4> truncated;
+    std::array<int16_t, 4> rounded;
+    VORLINDE_DISPATCHED(WienerOutputRow<uint8_t, C1>)(bytes, {samples, squares}, {2, 2}, &term, truncated.data(), 4);
+    VORLINDE_DISPATCHED(WienerOutputRow<int16_t, C1>)(shorts, {samples, squares}, {2, 2}, &term, rounded.data(), 4);
+    EXPECT_EQ(truncated, (std::array<uint8_t, 4>{127, 126, 255, 9}));
+    EXPECT_EQ(rounded, (std::array<int16_t, 4>{128, -126, 32767, 9}));
   });
 }
 
@@ -314,8 +315,9 @@ TEST(Wiener, ChecksInOrderAndWritesNothing) {
     }
     EXPECT_EQ(call({1, 1}, {2, 2}, {1, 1}, 0, 8, 1), Status::BadStep);
     EXPECT_EQ(call({1, 1}, {2, 2}, {1, 1}, 8, -8, 1), Status::BadStep);
-    for (const float level : {1.f, -0.001f, kNaN})
+    for (const float level : {1.f, -0.001f, kNaN}) {
       EXPECT_EQ(call({1, 1}, {2, 2}, {1, 1}, 8, 8, level), Status::BadNoiseLevel);
+    }
     EXPECT_EQ(dst, (std::array<T, 4>{7}));
   });
 }

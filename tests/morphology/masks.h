@@ -37,7 +37,8 @@ inline std::ostream& operator<<(std::ostream& out, const Mask& mask) {
              << mask.anchor.y;
 }
 
-// Expects `expected` at every level from one state, which lies in memory of just its size and for just this width.
+// Expects `expected` at every level from one state for just this width. It lies in memory of just its size, which
+// starts wherever that puts it.
 template <class T>
 void ExpectMorphology(Extreme extreme, const Mask& mask, const TestImage<T>& src, const TestImage<T>& expected) {
   SCOPED_TRACE(testing::Message() << (extreme == Extreme::Max ? "dilate " : "erode ") << src.size().width << " x "
@@ -46,9 +47,8 @@ void ExpectMorphology(Extreme extreme, const Mask& mask, const TestImage<T>& src
   const int channels = src.samples(), width = src.size().width;
   int32_t bytes = 0;
   ASSERT_EQ(mask.build(kType, channels, width, nullptr, &bytes, MorphologyBuildMode::QuerySize), Status::Ok);
-  const int32_t spare = -bytes & (alignof(MorphologyState) - 1);
-  const GuardedMemory memory(bytes + spare, false);
-  std::memset(memory.data(), 0x7F, bytes + spare);
+  const GuardedMemory memory(bytes, false);
+  std::memset(memory.data(), 0x7F, bytes);
   auto* state = reinterpret_cast<MorphologyState*>(memory.data());
   ASSERT_EQ(mask.build(kType, channels, width, &state, nullptr, MorphologyBuildMode::InitInPlace), Status::Ok);
 
@@ -67,7 +67,6 @@ void ExpectMorphology(Extreme extreme, const Mask& mask, const TestImage<T>& src
               Status::Ok);
     ExpectSameImage(expected, dst);
   });
-  for (int i = 0; i < spare; ++i) ASSERT_EQ(memory.data()[bytes + i], 0x7F);
 }
 
 }  // namespace vorlinde::test

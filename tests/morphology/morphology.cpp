@@ -114,11 +114,11 @@ TEST(Morphology, ImagesThatOutgrowTheCache) {
   const ImageSize size{8191, std::max(cacheBytes / 2, 16 << 20) / (8191 * 4) + 1};
   const TestImage<float> src(size, 1);
   src.fill([](int x, int y, int) { return x + y; });
-  for (const int padding : {0, 4}) {
-    const int below = padding == 0 ? 3 : 4;
-    const TestImage<float> expected(size, 1, {.padding = padding});
+  for (const auto& [padding, maskHeight] : {std::pair{0, 4}, {0, 5}, {4, 5}}) {
+    const int below = maskHeight - 2;
+    const TestImage<float> expected(size, 1, {.padding = padding, .guardBefore = true});
     expected.fill([&](int x, int y, int) { return x + std::min(y + below, size.height - 1); });
-    ExpectMorphology(Extreme::Max, {{1, below + 1}, {0, 0}}, src, expected);
+    ExpectMorphology(Extreme::Max, {{1, maskHeight}, {0, 1}}, src, expected);
   }
 }
 

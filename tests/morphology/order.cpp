@@ -214,6 +214,28 @@ TEST(MorphologyOrder, SmallImagesEndAt16384Bytes) {
   }
 }
 
+// An anchor left of the rectangle leaves 64 columns to compute, and the last one to repeat.
+TEST(MorphologyOrder, OnlyComputedPixelsCountAsSize) {
+  ExpectOrder({".########/", {0, 0}}, {65, 64}, [](const Plane& src, const Mask&, int channels) {
+    Plane p;
+    for (const Line& row : src) p.emplace_back(row.begin() + 1, row.end());
+    p = WithRectangle(p, {{8, 1}, {0, 0}}, channels);
+    for (Line& row : p) row.push_back(row.back());
+    return p;
+  });
+}
+
+TEST(MorphologyOrder, OneNaNOrNegativeZeroAnywhereInARow) {
+  constexpr int kWidth = 39;
+  const Mask mask({5, 1}, {2, 0});
+  for (const float odd : {kQuietNaN, -0.0f, 0.0f}) {
+    // Erosion sees all signs changed, so the last case is its single -0.
+    Plane plane(kWidth, Line(kWidth, odd == 0 ? -odd : 1));
+    for (int i = 0; i < kWidth; ++i) plane[i][i] = odd;
+    ExpectDilation(mask, {plane}, {WithRectangle(plane, mask, 1)});
+  }
+}
+
 TEST(MorphologyOrder, DownColumns) {
   for (int n = 2; n <= 7; ++n) {
     for (int anchor = 0; anchor < n; ++anchor) {

@@ -15,7 +15,7 @@
 namespace vorlinde::test {
 namespace {
 
-constexpr auto kArea = static_cast<int32_t>(InterpolationKind::AreaAverage);
+constexpr auto kArea = InterpolationCode(InterpolationKind::AreaAverage);
 constexpr PixelType kPixelTypes[] = {PixelType::C1, PixelType::C3, PixelType::C4, PixelType::C4x};
 
 struct Job {
@@ -222,12 +222,22 @@ TEST(RegionAreaAverage, AddsInOrder) {
   const std::vector<double> whole = {1 + 5e-8, 2, 2, 3, 4, 4 + 5e-8, 6, 8, 9, 11, 16, 17, 32, 90};
   const std::vector<double> any = {1.001, 1.25, 1.5, 5 / 3.0, 2,  2.5,  3 - 9e-8, 3,     7.5,  8 - 2e-8,
                                    8,     9.25, 12,  13.7,    16, 18.5, 21,       26.75, 100.3};
-  for (const auto& ratios : {whole, any, {2, 4, 8, 16}, {1.5, 2.5, 3, 5 / 3.0, 9 / 7.0}}) {
+  for (const auto& ratios : {whole, any, {2, 4, 8, 16}, {1.5, 2.5, 3, 3.0004, 5 / 3.0, 9 / 7.0}}) {
     TestBits<uint8_t>(120, ratios);
     TestBits<uint16_t>(40, ratios);
     TestBits<int16_t>(41, ratios);
     TestBits<float>(121, ratios);
   }
+}
+
+TEST(RegionAreaAverage, HasFloatSumsUpToTheirLimit) {
+  const auto test = []<class T>(T, const Job& job) {
+    const TestImage<T> src(job.srcSize, 4);
+    FillRandom(src);
+    ExpectSameImage(AddedInOrder(job, src, PixelType::C4), Averaged(job, src, PixelType::C4));
+  };
+  test(uint16_t{}, {{5000, 200}, 1 / 245.5, 1 / 2.5});
+  test(float{}, {{8171, 5}, 1 / 4085.5, 1 / 2.5});
 }
 
 // One channel has partial sums here too, unless only the rows are shared.
@@ -390,7 +400,9 @@ TEST(RegionAreaAverage, ChecksFactorsAndSmoothsOutlines) {
   ASSERT_EQ(resize(0x1p-30, 0.5, 0.5, kArea), Status::Ok);
   EXPECT_EQ(dst.get(0, 0), 100);  // half of it is the left edge, and nearly half the right one
 
-  ASSERT_EQ(resize(0.5, 0.5, 0.25, InterpolationKind::AreaAverage | RegionResizeEdgeMode::BlendOverZero), Status::Ok);
+  ASSERT_EQ(
+      resize(0.5, 0.5, 0.25, InterpolationCode(InterpolationKind::AreaAverage, RegionResizeEdgeMode::BlendOverZero)),
+      Status::Ok);
   EXPECT_EQ(dst.get(1, 0), 120);
   EXPECT_EQ(dst.get(0, 0), 90);
   EXPECT_EQ(dst.get(2, 0), 30);

@@ -76,13 +76,13 @@ TEST(RegionResize, WritesCoveredCentresOrWholePixels) {
     ImageRect to = {0, 0, 200, 200};
   } cases[] = {
       {{10, 5, 40, 30}, {2, 1.5, 0.25, -0.5}, int(Linear), {20, 7, 80, 45}},
-      {{10, 5, 40, 30}, {2, 1.5, 0.25, -0.5}, Linear | BlendIntoDestination, {21, 7, 79, 45}},
+      {{10, 5, 40, 30}, {2, 1.5, 0.25, -0.5}, InterpolationCode(Linear, BlendIntoDestination), {21, 7, 79, 45}},
       {{1, 1, 2, 2}, {1, 1, 1.5 + 5e-11, 1.5 - 5e-11}, int(Nearest), {2, 2, 3, 3}},
       {{1, 1, 2, 2}, {1, 1, 1.5 + 2e-10, 1.5 - 2e-10}, int(Nearest), {3, 2, 2, 2}},
-      {{5, 0, 10, 10}, {2, 1, 5e-11, -5e-11}, Linear | BlendOverZero, {10, 0, 20, 10}},
+      {{5, 0, 10, 10}, {2, 1, 5e-11, -5e-11}, InterpolationCode(Linear, BlendOverZero), {10, 0, 20, 10}},
       {{90, 70, INT32_MAX, 40}, {2, 1}, int(Linear), {180, 70, 20, 10}},
       {{0, 0, 100, 80}, {1, 1, -10.3}, int(Linear), {3, 2, 50, 50}, {3, 2, 50, 50}},
-      {{0, 0, 100, 80}, {0.5, 0.25}, AreaAverage | BlendOverZero, {0, 0, 50, 20}},
+      {{0, 0, 100, 80}, {0.5, 0.25}, InterpolationCode(AreaAverage, BlendOverZero), {0, 0, 50, 20}},
       {{0, 0, 100, 80}, {1e300, 1}, int(Linear), {INT32_MAX - 5, 0, 5, 9}, {INT32_MAX - 5, 0, 100, 9}},
   };
   for (const auto& c : cases) {
@@ -99,7 +99,33 @@ TEST(RegionResize, SuitsTheKindToTheWholeSource) {
                {{3, 99}, Lanczos3, Linear},  {{4, 4}, CubicB05C03, CubicB05C03}, {{99, 3}, CubicB05C03, Linear},
                {{1, 1}, Linear, Linear}};
   for (const auto& c : cases) {
-    EXPECT_EQ(Plan(c.size, {0, 0, 1, 1}, {0, 0, 9, 9}, {}, c.wanted | BlendOverZero).kind, c.used) << &c - cases;
+    EXPECT_EQ(Plan(c.size, {0, 0, 1, 1}, {0, 0, 9, 9}, {}, InterpolationCode(c.wanted, BlendOverZero)).kind, c.used)
+        << &c - cases;
+  }
+}
+
+TEST(RegionResize, PositionsAreExactToTheLastBit) {
+  const RegionResizePlan thirds = Plan({9, 9}, {0, 0, 9, 9}, {0, 0, 9, 9}, {3, 3, 5, 5}, int(Linear));
+  EXPECT_EQ(thirds.xSourceShift, -5.0 / 3);  // not -5 times a third
+  EXPECT_EQ(thirds.ySourceShift, -5.0 / 3);
+
+  const struct {
+    InterpolationKind kind;
+    ResizeSampleType type;
+    int32_t column;
+    double shift;
+    float weight;                                                       // of source column 1; the first tap is column 0
+  } cases[] = {{Linear, ResizeSampleType::F32, 0, -0x1p-60, 0x1p-60f},  // the shift comes after both halves
+               {Linear, ResizeSampleType::U8, 0, -0.5 + 1e-9, 8191},    // this fraction is 0.5 as a float
+               {Linear, ResizeSampleType::U8, 0, -0.5 + 1e-12, 8192},   // a rounding error is forgiven
+               {Nearest, ResizeSampleType::U8, 1 << 24, 0x1p24 - 0.5, 0}};  // the tolerance comes after the shift
+  for (const auto& c : cases) {
+    const RegionResizePlan region = Plan({9, 9}, {0, 0, 9, 9}, {c.column, 0, 1, 1}, {1, 1, c.shift}, int(c.kind));
+    Scratch scratch;
+    ResizePlan plan;
+    ASSERT_EQ(PlanTaps(region, {9, 9}, {c.type, PixelType::C1}, scratch, &plan), Status::Ok);
+    EXPECT_EQ(plan.columns.firstTap[0], 0) << "case " << &c - cases;
+    EXPECT_EQ(c.kind == Linear ? plan.columns.weights[0] : 0, c.weight) << "case " << &c - cases;
   }
 }
 
@@ -107,7 +133,7 @@ TEST(RegionResize, ChecksInOrderBeforeItWrites) {
   const TestImage<uint8_t> src({10, 8}, 4), dst({9, 9}, 4), old(dst);
   FillRandom(src);
   constexpr ImageRect kGood{0, 0, 9, 8}, kOutside{10, 0, 1, 1};
-  constexpr int32_t kBoth = (Linear | BlendOverZero) | (Linear | BlendIntoDestination);
+  constexpr int32_t kBoth = InterpolationCode(Linear, BlendOverZero) | InterpolationCode(Linear, BlendIntoDestination);
   const struct {
     Status status;
     ImageRect from, to;
@@ -135,7 +161,7 @@ TEST(RegionResize, ChecksInOrderBeforeItWrites) {
       {Status::EmptyDestination, kGood, kGood, {1, 1, 0x1p32}, int(Linear)},
       {Status::EmptyDestination, kGood, kGood, {1, 1, 0, -0x1p32}, int(Linear)},
       {Status::EmptyDestination, {2, 0, 1, 1}, kGood, {1e308}, int(Linear)},
-      {Status::EmptyDestination, {0, 0, 1, 1}, kGood, {1.5, 1, 0.25}, Linear | BlendOverZero},
+      {Status::EmptyDestination, {0, 0, 1, 1}, kGood, {1.5, 1, 0.25}, InterpolationCode(Linear, BlendOverZero)},
       {Status::BadSize, kGood, {0, 0, INT32_MAX, 9}, {}, int(Linear)},
   };
   for (const auto& c : cases) {
@@ -161,7 +187,7 @@ TEST(RegionResize, CountsItsWorkBuffer) {
       {4, int(Linear), 6608},
       {1, int(Linear), 2768},
       {4, int(CubicBSpline), 15056},
-      {4, Lanczos3 | BlendIntoDestination, 18768},
+      {4, InterpolationCode(Lanczos3, BlendIntoDestination), 18768},
       {1, int(AreaAverage), 912},
       {2, 3, int(Status::BadChannelCount)},
       {3, 3, int(Status::BadInterpolation)},
@@ -266,7 +292,7 @@ TEST(RegionResize, ReachesBeyondTwoGigabytes) {
   for (const InterpolationKind kind : kKinds) {
     for (int y = kRows - 8; y < kRows; ++y) std::fill_n(dst[y], 9, 0);
     ASSERT_EQ(RegionResize_U8C1(src.first, {8, kRows}, kStep, &from, dst.first, kStep, &to, 1, 1, 0.5, 0,
-                                kind | BlendOverZero, work.data()),
+                                InterpolationCode(kind, BlendOverZero), work.data()),
               Status::Ok);
     for (int y = kRows - 8; y < kRows; ++y) {
       EXPECT_EQ(std::vector(dst[y], dst[y] + 9), (std::vector<uint8_t>{100, 200, 200, 200, 200, 200, 200, 200, 100}));
@@ -304,7 +330,7 @@ void TestRing(int channels, Mapping m, ImageRect to) {
     });
     ForEachLevel([&] {
       const TestImage<T> dst(old);
-      ASSERT_EQ(Resize(src, Whole(src.size()), dst, to, m, Linear | mode), Status::Ok);
+      ASSERT_EQ(Resize(src, Whole(src.size()), dst, to, m, InterpolationCode(Linear, mode)), Status::Ok);
       ExpectSameImage(expected, dst);
     });
   }
@@ -330,23 +356,32 @@ TEST(RegionResize, OnesOverZeroAddUpToTheArea) {
   const TestImage<float> src({7, 9}, 1), dst({30, 20}, 1);
   Fill(src, 1.0f);
   Fill(dst, 0.0f);
-  ASSERT_EQ(Resize(src, dst, {3.14, 1.618, 2.71, 0.577}, Lanczos3 | BlendOverZero), Status::Ok);
+  ASSERT_EQ(Resize(src, dst, {3.14, 1.618, 2.71, 0.577}, InterpolationCode(Lanczos3, BlendOverZero)), Status::Ok);
   double sum = 0;
   for (int i = 0; i < 30 * 20; ++i) sum += dst.get(i % 30, i / 30);
   EXPECT_NEAR(sum, 7 * 3.14 * 9 * 1.618, 1e-3);
+}
+
+TEST(RegionResize, OverZeroIgnoresWhatTheRingHeld) {
+  const TestImage<float> src({1, 1}, 1), dst({3, 1}, 1);
+  Fill(src, 1.0f);
+  Fill<float>(dst, kNaN);
+  ASSERT_EQ(Resize(src, dst, {2, 1, 0.25}, InterpolationCode(Nearest, BlendOverZero)), Status::Ok);
+  EXPECT_EQ(dst.get(0, 0), 0.75f);
+  EXPECT_EQ(dst.get(2, 0), 0.25f);
 }
 
 TEST(RegionResize, RoundingErrorsMakeNoRing) {
   const struct {
     double factor, shift;
     int column, expected;
-  } cases[] = {{29.0 / 7, 0, 29, 77},      {1, 10 - 2e-15, 9, 77}, {1, 9.99999999995, 9, 0},
-               {1, 10.00000000005, 9, 77}, {1, 0.5, 7, 1},         {1, 0.5 - 0x1p-23, 7, 0}};
+  } cases[] = {{29.0 / 7, 0, 29, 77}, {1, 10 - 2e-15, 9, 77},   {1, 9.99999999995, 9, 0}, {1, 10.00000000005, 9, 77},
+               {1, 0.5, 7, 1},        {1, 0.5 - 0x1p-24, 7, 1}, {1, 0.5 - 0x1p-23, 7, 0}};
   const TestImage<uint8_t> src({7, 1}, 1), dst({31, 1}, 1);
   Fill<uint8_t>(src, 1);
   for (const auto& c : cases) {
     Fill<uint8_t>(dst, 77);
-    ASSERT_EQ(Resize(src, dst, {c.factor, 1, c.shift}, Nearest | BlendOverZero), Status::Ok);
+    ASSERT_EQ(Resize(src, dst, {c.factor, 1, c.shift}, InterpolationCode(Nearest, BlendOverZero)), Status::Ok);
     EXPECT_EQ(dst.get(c.column, 0), c.expected) << "case " << &c - cases;
   }
 }
@@ -356,7 +391,8 @@ TEST(RegionResize, TheRingStaysInTheDestinationRectangle) {
   const TestImage<uint8_t> src({4, 1}, 1), dst({1030, 1}, 1);
   Fill<uint8_t>(src, 1);
   Fill<uint8_t>(dst, 77);
-  ASSERT_EQ(Resize(src, Whole(src.size()), dst, {1024, 0, 6, 1}, {1, 1, 1024 + 1e-10}, Nearest | BlendOverZero),
+  ASSERT_EQ(Resize(src, Whole(src.size()), dst, {1024, 0, 6, 1}, {1, 1, 1024 + 1e-10},
+                   InterpolationCode(Nearest, BlendOverZero)),
             Status::Ok);
   EXPECT_EQ(dst.get(1023, 0), 77);
   EXPECT_EQ(dst.get(1024, 0), 1);

@@ -120,6 +120,17 @@ TEST(AreaAverage, AddsInOrder) {
   }
 }
 
+// Even where the source is no longer than that one area.
+TEST(AreaAverage, KeepsTheScaleOfARatioJustAboveAWholeNumber) {
+  for (const int length : {2, 4}) {
+    const TestImage<uint8_t> src({length, 1}, 1), dst({1, 1}, 1);
+    src.fill([](int x, int, int) { return x; });
+    const ImageRect all{0, 0, length, 1};
+    ASSERT_EQ(ResizeFront(Shrink(src, all, dst, 1 / (2 + 5e-8), 1, kFormats[0])), Status::Ok);
+    EXPECT_EQ(dst.get(0, 0), 0) << length;  // a little less than a half
+  }
+}
+
 TEST(AreaAverage, RoundsHalvesUp) {
   // Sums of whole areas, most of them an odd multiple of half the area. The product of 1 / 15 and 1 / 6 is a little
   // less than 1 / 90, and leaves its half below. Three pixels are too few for 16-bit sums.

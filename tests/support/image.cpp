@@ -3,6 +3,7 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <map>
 #include <ostream>
 
 #include "core/cpu_info.h"
@@ -15,18 +16,40 @@ std::ostream& operator<<(std::ostream& out, const Layout& layout) {
              << (layout.guardBefore ? ", guard before" : "");
 }
 
+namespace {
+
+// Mapping pages costs more than most tests do with them, so small mappings wait here, by size, for their next owner.
+constexpr size_t kLargestSpare = 256 << 10;
+auto& Spares() {
+  static auto* spares = new std::multimap<size_t, char*>;  // outlives static images
+  return *spares;
+}
+
+}  // namespace
+
 GuardedMemory::GuardedMemory(size_t bytes, bool guardBefore) {
   const size_t page = sysconf(_SC_PAGESIZE);
   const size_t inner = (bytes + page - 1) / page * page;
   pageBytes_ = inner + 2 * page;
-  void* pages = mmap(nullptr, pageBytes_, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-  if (pages == MAP_FAILED) throw std::bad_alloc();
-  pages_ = static_cast<char*>(pages);
-  if (mprotect(pages_ + page, inner, PROT_READ | PROT_WRITE) != 0) throw std::bad_alloc();
+  if (const auto spare = Spares().extract(pageBytes_)) {
+    pages_ = spare.mapped();
+    std::memset(pages_ + page, 0, inner);  // as in a new mapping
+  } else {
+    void* pages = mmap(nullptr, pageBytes_, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (pages == MAP_FAILED) throw std::bad_alloc();
+    pages_ = static_cast<char*>(pages);
+    if (mprotect(pages_ + page, inner, PROT_READ | PROT_WRITE) != 0) throw std::bad_alloc();
+  }
   data_ = pages_ + page + (guardBefore ? 0 : inner - bytes);
 }
 
-GuardedMemory::~GuardedMemory() { munmap(pages_, pageBytes_); }
+GuardedMemory::~GuardedMemory() {
+  if (pageBytes_ <= kLargestSpare) {
+    Spares().emplace(pageBytes_, pages_);
+  } else {
+    munmap(pages_, pageBytes_);
+  }
+}
 
 void ForEachImageCase(const std::function<void(const ImageCase&)>& test) {
   const Layout layouts[][2] = {

@@ -18,8 +18,9 @@ class WarpImage {
   WarpImage(ImageSize size, WarpLayout layout, unsigned seed, Layout memory = {}) : layout_(layout) {
     memory.missingSamples = layout == WarpLayout::C4x;
     const int samples = planar() || layout == WarpLayout::C1 ? 1 : layout == WarpLayout::C3 ? 3 : 4;
-    for (int p = 0; p < (planar() ? channels() : 1); ++p)
+    for (int p = 0; p < (planar() ? channels() : 1); ++p) {
       FillRandom(planes_.emplace_back(size, samples, memory), seed + p);
+    }
   }
 
   bool planar() const { return layout_ == WarpLayout::P3 || layout_ == WarpLayout::P4; }

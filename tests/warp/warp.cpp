@@ -19,8 +19,8 @@ using enum InterpolationKind;
 using enum WarpLayout;
 using Bytes = WarpImage<uint8_t>;
 
-constexpr int32_t kNearest = WarpInterpolation(Nearest), kLinear = WarpInterpolation(Linear);
-constexpr int32_t Smooth(InterpolationKind kind) { return WarpInterpolation(kind, WarpEdgeMode::SmoothEdges); }
+constexpr int32_t kNearest = InterpolationCode(Nearest), kLinear = InterpolationCode(Linear);
+constexpr int32_t Smooth(InterpolationKind kind) { return InterpolationCode(kind, WarpEdgeMode::SmoothEdges); }
 constexpr WarpAffineCoeffs kIdentity{1, 0, 0, 0, 1, 0};
 
 WarpQuad Square(double first, double last) { return {{{first, first}, {last, first}, {last, last}, {first, last}}}; }
@@ -82,8 +82,9 @@ TEST(Warp, QuarterTurnsMirrorsAndShiftsMoveTheWholeImage) {
       c.c02 = left, c.c12 = top;
       const Bytes background({std::abs(width) + 3, std::abs(height) + 4}, C1, 2), expected = background;
       for (int y = 0; y < size.height; ++y) {
-        for (int x = 0; x < size.width; ++x)
+        for (int x = 0; x < size.width; ++x) {
           expected.set(xx * x + xy * y + left, yx * x + yy * y + top, 0, src.get(x, y));
+        }
       }
       for (int warp = 0; warp < 3; ++warp) {
         for (const InterpolationKind kind : kKinds) {
@@ -106,7 +107,8 @@ bool Covers(const WarpQuad& quad, double x, double y) {
   for (int i = 0; i < 4; ++i) {
     const WarpPoint a = quad[i], b = quad[(i + 1) % 4];
     const double side = (b.x - a.x) * (y - a.y) - (b.y - a.y) * (x - a.x);
-    left |= side<0, right |= side> 0;
+    left |= side < 0;
+    right |= side > 0;
   }
   return !(left && right);
 }
@@ -166,6 +168,24 @@ TEST(Warp, WritesWhatTheSourceQuadrangleCoversOfTheSourceRectangle) {
   }
 }
 
+TEST(Warp, ReachesAPixelThatItMissesOnlyByRounding) {
+  const Bytes src({4, 4}, C1, 1), dst({1, 1}, C1, 2);
+  const Call call(src, dst, kNearest);
+  for (const double miss : {5e-11, 2e-10}) {
+    const Status expected = miss < 1e-10 ? Status::Ok : Status::DestinationQuadOutside;
+    EXPECT_EQ(call.Affine({1, 0, miss, 0, 1, 0}), expected);
+    EXPECT_EQ(call.Affine({1, 0, 0, 0, 1, -3 - miss}), expected);
+  }
+}
+
+TEST(Warp, WarnsOfAQuadrangleBetweenTwoColumnsOrRows) {
+  const Bytes src({4, 4}, C1, 1), dst({4, 4}, C1, 2), before = dst;
+  const Call call(src, dst, Smooth(Nearest));
+  EXPECT_EQ(call.Affine({0.1, 0.1, 1.2, 0, 1, 0}), Status::DestinationQuadOutside);
+  EXPECT_EQ(call.Affine({1, 0, 0, 0.1, 0.1, 1.2}), Status::DestinationQuadOutside);
+  dst.expectSameAs(before);
+}
+
 TEST(Warp, ReproducesPolynomialsUpToTheBorders) {
   const WarpImage<float> src({12, 9}, C4, 1), dst({40, 40}, C4, 1);
   const ImageRect srcRect{2, 0, 10, 9};
@@ -182,7 +202,7 @@ TEST(Warp, ReproducesPolynomialsUpToTheBorders) {
           const double dx = x - c.c02, dy = y - c.c12, u = (2 * dx + 1.5 * dy) / 6.25, v = (2 * dy - 1.5 * dx) / 6.25;
           return Covers(srcRect, u, v) ? value(u, v, channel) : dst.get(x, y, channel);
         });
-        Call call(src, actual, WarpInterpolation(kind));
+        Call call(src, actual, InterpolationCode(kind));
         call.srcRect = srcRect;
         ASSERT_EQ(call.Any(warp, c), Status::Ok);
         actual.expectSameAs(expected, 2e-4);
@@ -237,7 +257,7 @@ TEST(Warp, OperationsHaveTheirFormats) {
 TEST(Warp, SmallSourcesGetASimplerInterpolation) {
   const auto warped = [](ImageSize size, InterpolationKind kind) {
     const Bytes src(size, C1, 1), dst({16, 16}, C1, 2);
-    EXPECT_EQ(Call(src, dst, WarpInterpolation(kind)).QuadToQuad(Square(0, 5), Square(0, 15)), Status::Ok);
+    EXPECT_EQ(Call(src, dst, InterpolationCode(kind)).QuadToQuad(Square(0, 5), Square(0, 15)), Status::Ok);
     return std::vector(static_cast<uint8_t*>(dst.data()), static_cast<uint8_t*>(dst.data()) + 256);
   };
   EXPECT_EQ(warped({1, 6}, CubicLagrange), warped({1, 6}, Nearest));
@@ -273,6 +293,25 @@ TEST(Warp, SmoothsTheOuterPixelsOfSlantedEdges) {
   });
 }
 
+TEST(Warp, SmoothsEdgesInTheirOrder) {
+  // A diagonal sliver that covers no pixel. In columns 1 and 2, its upper edge gives the pixel above 7/8 of the one
+  // below, and its lower edge gives that one 5/8 of the pixel above. Its upright ends blend nothing.
+  const WarpQuad sliver{{{0.5, 0.625}, {2.5, 2.625}, {2.5, 3.125}, {0.5, 1.125}}};
+  constexpr uint8_t kUpperFirst[5][2] = {{0, 0}, {113, 60}, {116, 173}, {180, 176}, {240, 240}};
+  constexpr uint8_t kLowerFirst[5][2] = {{0, 0}, {80, 60}, {83, 140}, {180, 143}, {240, 240}};
+  // A side that is clipped moves the first edge to the end.
+  for (const bool clipped : {false, true}) {
+    const Bytes src({2, 2}, C1, 1), dst({4, 5}, C1, 2), expected = dst;
+    dst.fill([](int, int y, int) { return 60 * y; });
+    expected.fill(
+        [&](int x, int y, int) { return x == 1 || x == 2 ? (clipped ? kLowerFirst : kUpperFirst)[y][x - 1] : 60 * y; });
+    Call call(src, dst, Smooth(Nearest));
+    if (clipped) call.dstRect.width = 3;
+    ASSERT_EQ(call.QuadToQuad(Square(0, 1), sliver), Status::Ok);
+    dst.expectSameAs(expected);
+  }
+}
+
 TEST(Warp, SmoothsNoEdgeOfAClippedSourceQuadrangle) {
   const Bytes src({8, 8}, C1, 1), smooth({20, 20}, C1, 2), hard = smooth;
   const WarpQuad to{{{5, 0}, {15, 3}, {12, 13}, {2, 10}}};
@@ -298,6 +337,14 @@ TEST(Warp, TheFourthCornerOnlyDecidesTheStatus) {
     to[3].x += shift;
     EXPECT_EQ(Call(src, dst, kNearest).QuadToQuad(Square(0, 7), to), shift ? Status::QuadCornerMismatch : Status::Ok);
     dst.expectSameAs(src);
+  }
+  // A far corner may miss by 1e-10 of its coordinate.
+  const Bytes dst({8, 8}, C1, 2);
+  for (const double miss : {1e-4, 1e-3}) {
+    WarpQuad to = Square(0, 4e6);
+    to[3].y += miss;
+    EXPECT_EQ(Call(src, dst, kNearest).QuadToQuad(Square(0, 4), to),
+              miss < 4e-4 ? Status::Ok : Status::QuadCornerMismatch);
   }
 }
 

@@ -1,16 +1,16 @@
-// The one comparison that dilation, erosion and the min/max filters are made of, and the passes that apply it to whole
+// The one comparison that morphology, min/max filters and extremes are made of, and the passes that apply it to whole
 // rows, sample by sample. Channels never mix: a neighbouring pixel is just a row that starts a few samples later.
 #pragma once
 
 #ifndef CPU_LEVEL
-#error "morphology/extrema.h belongs in *.kernels.cpp files"
+#error "core/extrema.h belongs in *.kernels.cpp files"
 #endif
 
 #include <cstdint>
 #include <type_traits>
 
+#include "core/image.h"
 #include "core/samples.h"
-#include "morphology/morphology.h"
 
 namespace vorlinde::LEVEL {
 
@@ -53,7 +53,7 @@ template <class T, int kCount>
 
 // Calls body(i, piece) for pieces that cover `count` samples: of kVectors vectors, then of one, then of four samples,
 // then of one; `piece` is that length as a constant. No sample is visited twice, so a pass may work in place. Unlike
-// WalkRow it copies nothing: these passes are so cheap that padded copies of their many last blocks would show.
+// WalkRow it copies nothing: these passes are so cheap that a padded last block costs as much as a kilobyte of row.
 template <class T, int kVectors, class Body>
 [[gnu::always_inline]] inline void WalkPieces(int64_t count, Body body) {
   constexpr int kPerVector = 16 / sizeof(T);
