@@ -41,7 +41,7 @@ void ResizeFloatPixels(const ResizePlan& plan, const ResizePlane& plane) {
     for (int64_t x = 0; x < columns.count; ++x) {
       const auto filter = [&](const float* row) {
         const float* left = row + int64_t{columns.firstTap[x]} * 4;
-        _mm_prefetch(reinterpret_cast<const char*>(left + 512), _MM_HINT_T0);
+        Prefetch(left, 2048);
         return LinearFloat::Horizontal({_mm_loadu_ps(left), _mm_loadu_ps(left + 4)}, {_mm_set1_ps(columns.weights[x])});
       };
       _mm_storeu_ps(out + x * 4, BlendRows({filter(upper), filter(lower)}, {rowWeight}));
@@ -152,7 +152,7 @@ class LinearPixelsPass : public LinearIntegerRows<Sample> {
 #pragma GCC unroll 2
     for (const Group& group : std::span(groups_, groupCount_)) {
       const auto taps = [&](int c) { return row + int64_t{group.left[c]} * 4; };
-      _mm_prefetch(reinterpret_cast<const char*>(taps(0)) + 2048, _MM_HINT_T0);
+      Prefetch(taps(0), 2048);
       for (int c = 0; c < 4; c += 2, out += 8) {
         StoreBytes(out, Formula::Horizontal(taps(c), taps(c + 1), LoadBytes(group.weights + 4 * c)));
       }
