@@ -17,12 +17,14 @@ std::optional<PixelType> PixelTypeOf(int32_t pixelStep, ResizeLayout layout, boo
 
 }  // namespace
 
+int64_t ResizeFormat::PixelBytes() const {
+  return ForFormat(*this, []<class Sample, PixelType kType>() { return sizeof(Sample) * SamplesOf(kType); });
+}
+
 ResizeImages ResizeImages::From(int64_t x, int64_t y) const {
-  const int64_t pixelBytes =
-      ForFormat(format, []<class Sample, PixelType kType>() { return sizeof(Sample) * SamplesOf(kType); });
   ResizeImages moved = *this;
   for (size_t i = 0; i < planeCount; ++i) {
-    moved.planes[i].dst = Rows{static_cast<char*>(planes[i].dst), planes[i].dstStep}[y] + x * pixelBytes;
+    moved.planes[i].dst = Rows{static_cast<char*>(planes[i].dst), planes[i].dstStep}[y] + x * format.PixelBytes();
   }
   return moved;
 }

@@ -12,6 +12,8 @@ namespace vorlinde {
 struct ResizeFormat {
   ResizeSampleType sampleType;
   PixelType pixelType;
+
+  int64_t PixelBytes() const;  // from one pixel to the next
 };
 
 // Returns run.operator()<Sample, kPixelType>() for the format.

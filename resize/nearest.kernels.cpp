@@ -1,4 +1,5 @@
-// Every destination pixel is a copy of one source pixel, so only its size in bytes matters.
+// Every destination pixel is a copy of one source pixel, so only its size in bytes matters. A row that repeats the one
+// before is a copy of that.
 #include <cstring>
 
 #include "core/map_row.h"
@@ -30,11 +31,18 @@ Status ResizeNearest(const ResizePlan& plan, std::span<const ResizePlane> planes
   const auto copyRow = ForFormat(plan.format, []<class Sample, PixelType kType>() {
     return &CopyRow<sizeof(Sample) * ChannelsOf(kType), sizeof(Sample) * SamplesOf(kType)>;
   });
+  const int64_t rowBytes = plan.columns.count * plan.format.PixelBytes();
+  const bool keepsFourth = plan.format.pixelType == PixelType::C4x;
   for (const ResizePlane& plane : planes) {
     const Rows src{static_cast<const char*>(plane.src), plane.srcStep};
     const Rows dst{static_cast<char*>(plane.dst), plane.dstStep};
     for (int64_t y = 0; y < plan.rows.count; ++y) {
-      copyRow(src[plan.rows.firstTap[y]], plan.columns.firstTap, dst[y], plan.columns.count);
+      const int32_t row = plan.rows.firstTap[y];
+      if (y > 0 && row == plan.rows.firstTap[y - 1] && !keepsFourth) {
+        std::memmove(dst[y], dst[y - 1], rowBytes);  // steps are not checked, so rows may overlap
+      } else {
+        copyRow(src[row], plan.columns.firstTap, dst[y], plan.columns.count);
+      }
     }
   }
   return Status::Ok;

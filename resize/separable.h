@@ -32,6 +32,8 @@ constexpr int FilteredSamples(PixelType type) { return type == PixelType::C1 ? 1
 //   CombineRows(const Work* const (&taps)[kTaps], const float* weights, Sample* dst, int64_t count)
 // `row` begins with the first source column that a tap reads; `later` is the same place in a row that is worth
 // prefetching. Work rows are 32-byte aligned. They have room for 4 more elements, and end with a whole block of 16.
+// A pass for whole pixels and taps inside the image may read the source once more. Its CombineRows has a fifth
+// parameter, Rows<const Sample>: the `row` of each tap.
 template <class Pass>
 Status ResizeInTwoPasses(const ResizePlan& plan, std::span<const ResizePlane> planes, Scratch& scratch) {
   using Sample = typename Pass::Sample;
@@ -70,8 +72,13 @@ Status ResizeInTwoPasses(const ResizePlan& plan, std::span<const ResizePlane> pl
         }
         taps[tap] = filtered;
       }
-      pass.CombineRows(taps, plan.rows.WeightsOf(y), threeSamples ? widened : dst[y], count);
-      if (threeSamples) CopyThreeSamples(widened, 4, dst[y], pixelStep, width);
+      const float* const weights = plan.rows.WeightsOf(y);
+      if constexpr (requires { pass.CombineRows(taps, weights, dst[y], count, src); }) {
+        pass.CombineRows(taps, weights, dst[y], count, {src[plan.rows.firstTap[y]], src.step});
+      } else {
+        pass.CombineRows(taps, weights, threeSamples ? widened : dst[y], count);
+        if (threeSamples) CopyThreeSamples(widened, 4, dst[y], pixelStep, width);
+      }
     }
   }
   return Status::Ok;

@@ -5,7 +5,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
+#include <random>
 #include <type_traits>
 #include <vector>
 
@@ -142,6 +144,44 @@ TYPED_TEST(ResizeSamples, EveryPixelIsAsComputedAlone) {
         });
         if (this->HasFatalFailure()) return;
       }
+    }
+  }
+}
+
+// Four-byte pixels are estimated first. Only about one sample in 100,000 lies so near to a half that the estimate alone
+// would be wrong, so this takes many.
+TEST(Resize, EstimatedCubicIsExact) {
+  std::mt19937 random(1);
+  const struct {
+    const char* name;
+    std::function<int(int x, int y, int s)> value;
+  } patterns[] = {{"noise", [&](int, int, int) { return random() % 256; }},
+                  {"flat areas", [](int x, int y, int s) { return (x / 9 * 37 + y / 7 * 101 + s * 85) % 256; }},
+                  {"ramps", [](int x, int y, int s) { return (x * s + y * (3 - s)) % 256; }},
+                  {"edges", [&](int, int, int) { return random() % 2 * 255; }}};
+  const struct {
+    ImageSize src, dst;
+  } sizes[] = {{{61, 47}, {331, 212}},
+               {{397, 301}, {262, 190}},
+               {{4, 4}, {203, 150}},     // most pixels lie outside their middle taps
+               {{81, 61}, {401, 301}},   // fifths
+               {{11, 11}, {201, 201}}};  // twentieths, so some are exactly halfway
+  for (const auto& pattern : patterns) {
+    for (const auto& size : sizes) {
+      SCOPED_TRACE(testing::Message() << pattern.name << ", width " << size.src.width << " to " << size.dst.width);
+      const TestImage<uint8_t> src(size.src, 4, {.upwards = size.dst.width % 2 == 0}), expected(size.dst, 4);
+      src.fill(pattern.value);
+      const auto columns = Taps(kCubic, 0, size.src.width, size.src.width, size.dst.width);
+      const auto rows = Taps(kCubic, 0, size.src.height, size.src.height, size.dst.height);
+      expected.fill([&](int x, int y, int s) {
+        const auto at = [&](int column, int row) { return src.get(column, row, s); };
+        return Interpolate<uint8_t>(kCubic, at, columns[x], rows[y]);
+      });
+      ForEachLevel([&] {
+        const TestImage<uint8_t> dst(size.dst, 4, {.padding = 5});
+        ASSERT_EQ(ResizeFront(Request(src, Whole(size.src), dst, kCubic)), Status::Ok);
+        ExpectSameImage(expected, dst);
+      });
     }
   }
 }
