@@ -186,6 +186,32 @@ TEST(Resize, EstimatedCubicIsExact) {
   }
 }
 
+TYPED_TEST(ResizeSamples, ShrinksInPlace) {
+  const ImageSize size{90, 40};
+  const ImageRect all = Whole(size);
+  for (const InterpolationKind interpolation : {kNearest, kLinear, kCubic, kLanczos}) {
+    for (const int samples : {1, 3, 4}) {
+      for (const ImageSize dstSize : {ImageSize{90, 39}, {89, 40}, {61, 38}, {8, 8}}) {
+        SCOPED_TRACE(testing::Message() << "interpolation " << int(interpolation) << ", " << samples
+                                        << " samples, width " << dstSize.width);
+        const TestImage<TypeParam> src(size, samples, {.padding = 4, .upwards = dstSize.width % 2 == 0});
+        const TestImage<TypeParam> expected(dstSize, samples), result(dstSize, samples);
+        FillRandom(src);
+        ForEachLevel([&] {
+          ASSERT_EQ(ResizeFront(Request(src, all, expected, interpolation)), Status::Ok);
+          const TestImage<TypeParam> image(src);
+          ResizeRequest request = Request(image, all, expected, interpolation);
+          request.dst = image.data();
+          request.dstStep = image.step();
+          ASSERT_EQ(ResizeFront(request), Status::Ok);
+          result.fill([&](int x, int y, int s) { return image.get(x, y, s); });
+          ExpectSameImage(expected, result);
+        });
+      }
+    }
+  }
+}
+
 TYPED_TEST(ResizeSamples, PlanesAreResizedAlike) {
   using Sample = TypeParam;
   const ImageSize size{11, 9}, dstSize{17, 6};
