@@ -155,10 +155,13 @@ TEST(Resize, EstimatedCubicIsExact) {
   const struct {
     const char* name;
     std::function<int(int x, int y, int s)> value;
-  } patterns[] = {{"noise", [&](int, int, int) { return random() % 256; }},
-                  {"flat areas", [](int x, int y, int s) { return (x / 9 * 37 + y / 7 * 101 + s * 85) % 256; }},
-                  {"ramps", [](int x, int y, int s) { return (x * s + y * (3 - s)) % 256; }},
-                  {"edges", [&](int, int, int) { return random() % 2 * 255; }}};
+  } patterns[] = {
+      {"noise", [&](int, int, int) { return random() % 256; }},
+      {"flat areas", [](int x, int y, int s) { return (x / 9 * 37 + y / 7 * 101 + s * 85) % 256; }},
+      {"ramps", [](int x, int y, int s) { return (x * s + y * (3 - s)) % 256; }},
+      {"edges", [&](int, int, int) { return random() % 2 * 255; }},
+      // The 4 x 4 images of 0 and 255 that need the widest margins at 203 x 150: between the middle rows, and outside.
+      {"hardest", [](int x, int y, int s) { return ((s < 2 ? 0xBD2F : 0x1B53) >> (y % 4 * 4 + x % 4) & 1) * 255; }}};
   const struct {
     ImageSize src, dst;
   } sizes[] = {{{61, 47}, {331, 212}},
