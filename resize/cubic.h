@@ -33,8 +33,8 @@ struct CubicNewton {
   static constexpr auto Vertical = CubicOfRows<Floats>;
 };
 
-// A faster way to the same bytes, and whether it serves a plan in the calling thread.
+// A faster way to the same bytes, and whether it serves these images in the calling thread.
 ResizeKernel ResizeCubicByEstimate;
-bool SuitsCubicEstimate(const ResizePlan& plan);
+bool SuitsCubicEstimate(const ResizePlan& plan, std::span<const ResizePlane> planes);
 
 }  // namespace vorlinde::LEVEL

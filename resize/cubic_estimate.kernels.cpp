@@ -1,6 +1,7 @@
 // The cubic of four-byte pixels. A byte needs only the whole number nearest to the float of CubicNewton, and a weight
 // for each tap estimates that float with half the work. Where the estimate lies further from a half than it can be
 // wrong, both round alike. The other pixels, one in a hundred, are calculated again by CubicNewton.
+// That reads the source once more, and the bound below holds only for rounding to nearest.
 //
 // How wrong it can be, in units of 2^-16. Both are measured against the cubic in real numbers, with the same k1, k2 and
 // k3 (0 to 3, -1/8 to 3, -0.07 to 1). Rounding to nearest moves a float below 512 by at most 1, one below 1024 by 2,
@@ -165,9 +166,10 @@ bool IsOftenHalfway(const ResizeAxis& axis) {
 
 }  // namespace
 
-bool SuitsCubicEstimate(const ResizePlan& plan) {
+bool SuitsCubicEstimate(const ResizePlan& plan, std::span<const ResizePlane> planes) {
   return plan.format.sampleType == ResizeSampleType::U8 && plan.format.pixelType == PixelType::C4 &&
-         (GetMxcsr() & kRoundingMask) == kRoundNearest && !IsOftenHalfway(plan.columns) && !IsOftenHalfway(plan.rows);
+         (GetMxcsr() & kRoundingMask) == kRoundNearest && !IsOftenHalfway(plan.columns) && !IsOftenHalfway(plan.rows) &&
+         !MayOverwriteSource(plan, planes);
 }
 
 Status ResizeCubicByEstimate(const ResizePlan& plan, std::span<const ResizePlane> planes, Scratch& scratch) {

@@ -24,9 +24,9 @@ struct LinearFloat {
 
 // Pixels of four floats wait for memory, not for arithmetic. Without work rows, reading and writing go on at one time.
 // That pays unless the rows are enlarged, and each would be filtered many times.
-bool GoesWithoutWorkRows(const ResizePlan& plan) {
+bool GoesWithoutWorkRows(const ResizePlan& plan, std::span<const ResizePlane> planes) {
   return plan.format.sampleType == ResizeSampleType::F32 && plan.format.pixelType == PixelType::C4 &&
-         plan.rows.count <= plan.rows.Reach(2).Count();
+         plan.rows.count <= plan.rows.Reach(2).Count() && !MayOverwriteSource(plan, planes);
 }
 
 void ResizeFloatPixels(const ResizePlan& plan, const ResizePlane& plane) {
@@ -214,7 +214,7 @@ class LinearChannelPass : public LinearIntegerRows<Sample> {
 }  // namespace
 
 Status ResizeLinear(const ResizePlan& plan, std::span<const ResizePlane> planes, Scratch& scratch) {
-  if (GoesWithoutWorkRows(plan)) {
+  if (GoesWithoutWorkRows(plan, planes)) {
     for (const ResizePlane& plane : planes) ResizeFloatPixels(plan, plane);
     return Status::Ok;
   }

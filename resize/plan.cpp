@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "resize/weights.h"
 
@@ -132,6 +133,18 @@ AxisRun ResizeAxis::Interior(int taps) const {
 AxisRun ResizeAxis::Reach(int taps) const {
   if (count == 0) return {};
   return {std::max(firstTap[0], 0), std::min(firstTap[count - 1], srcLength - taps) + taps};
+}
+
+bool MayOverwriteSource(const ResizePlan& plan, std::span<const ResizePlane> planes) {
+  const auto addresses = [&](const void* first, int64_t step, int64_t width, int64_t height) {
+    const auto top = reinterpret_cast<uintptr_t>(first), bottom = top + (height - 1) * step;
+    return std::pair(std::min(top, bottom), std::max(top, bottom) + width * plan.format.PixelBytes());
+  };
+  return std::ranges::any_of(planes, [&](const ResizePlane& plane) {
+    const auto [srcBegin, srcEnd] = addresses(plane.src, plane.srcStep, plan.columns.srcLength, plan.rows.srcLength);
+    const auto [dstBegin, dstEnd] = addresses(plane.dst, plane.dstStep, plan.columns.count, plan.rows.count);
+    return dstBegin < srcEnd && srcBegin < dstEnd;
+  });
 }
 
 float WholeLinearWeight(double fraction) {

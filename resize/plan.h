@@ -2,6 +2,8 @@
 // source and what they weigh. A plan is made once per call and serves all planes.
 #pragma once
 
+#include <span>
+
 #include "core/image.h"
 #include "core/status.h"
 #include "resize/images.h"
@@ -43,6 +45,10 @@ struct ResizePlan {
   ResizeAxis columns;
   ResizeAxis rows;
 };
+
+// Whether a destination lies, if only in part, between the first and the last byte of its source. A kernel must then
+// read each source row just once, before it writes over it.
+bool MayOverwriteSource(const ResizePlan& plan, std::span<const ResizePlane> planes);
 
 // The weight of the second of two linear taps, as integer samples need it: a whole number of 1/16384.
 float WholeLinearWeight(double fraction);

@@ -30,6 +30,8 @@ struct ResizeRequest {
 
 // Interpolations: Nearest, Linear, CubicLagrange and Lanczos3; sources too small for one of them get the next simpler
 // one. AreaAverage needs factors of at most 1.
+// All but AreaAverage can shrink an image in place: with the same first sample and step on both sides, ScaleFactors of
+// at most 1 and no shifts. Otherwise source and destination must not overlap.
 // Checks: null pointers, sizes and rectangle, its place (RectOutsideSource), destination size, factors
 // (BadScaleFactor), interpolation, format (BadArgument), null pointers among the planes, scaled size
 // (DestinationSizeZero), memory. Steps are not checked.

@@ -155,10 +155,13 @@ TEST(Resize, EstimatedCubicIsExact) {
   const struct {
     const char* name;
     std::function<int(int x, int y, int s)> value;
-  } patterns[] = {{"noise", [&](int, int, int) { return random() % 256; }},
-                  {"flat areas", [](int x, int y, int s) { return (x / 9 * 37 + y / 7 * 101 + s * 85) % 256; }},
-                  {"ramps", [](int x, int y, int s) { return (x * s + y * (3 - s)) % 256; }},
-                  {"edges", [&](int, int, int) { return random() % 2 * 255; }}};
+  } patterns[] = {
+      {"noise", [&](int, int, int) { return random() % 256; }},
+      {"flat areas", [](int x, int y, int s) { return (x / 9 * 37 + y / 7 * 101 + s * 85) % 256; }},
+      {"ramps", [](int x, int y, int s) { return (x * s + y * (3 - s)) % 256; }},
+      {"edges", [&](int, int, int) { return random() % 2 * 255; }},
+      // The 4 x 4 images of 0 and 255 that need the widest margins at 203 x 150: between the middle rows, and outside.
+      {"hardest", [](int x, int y, int s) { return ((s < 2 ? 0xBD2F : 0x1B53) >> (y % 4 * 4 + x % 4) & 1) * 255; }}};
   const struct {
     ImageSize src, dst;
   } sizes[] = {{{61, 47}, {331, 212}},
@@ -182,6 +185,32 @@ TEST(Resize, EstimatedCubicIsExact) {
         ASSERT_EQ(ResizeFront(Request(src, Whole(size.src), dst, kCubic)), Status::Ok);
         ExpectSameImage(expected, dst);
       });
+    }
+  }
+}
+
+TYPED_TEST(ResizeSamples, ShrinksInPlace) {
+  const ImageSize size{90, 40};
+  const ImageRect all = Whole(size);
+  for (const InterpolationKind interpolation : {kNearest, kLinear, kCubic, kLanczos}) {
+    for (const int samples : {1, 3, 4}) {
+      for (const ImageSize dstSize : {ImageSize{90, 39}, {89, 40}, {61, 38}, {8, 8}}) {
+        SCOPED_TRACE(testing::Message() << "interpolation " << int(interpolation) << ", " << samples
+                                        << " samples, width " << dstSize.width);
+        const TestImage<TypeParam> src(size, samples, {.padding = 4, .upwards = dstSize.width % 2 == 0});
+        const TestImage<TypeParam> expected(dstSize, samples), result(dstSize, samples);
+        FillRandom(src);
+        ForEachLevel([&] {
+          ASSERT_EQ(ResizeFront(Request(src, all, expected, interpolation)), Status::Ok);
+          const TestImage<TypeParam> image(src);
+          ResizeRequest request = Request(image, all, expected, interpolation);
+          request.dst = image.data();
+          request.dstStep = image.step();
+          ASSERT_EQ(ResizeFront(request), Status::Ok);
+          result.fill([&](int x, int y, int s) { return image.get(x, y, s); });
+          ExpectSameImage(expected, result);
+        });
+      }
     }
   }
 }
