@@ -286,6 +286,7 @@ TEST(ColorMatrix, ChecksItsArguments) {
   EXPECT_EQ(ColorMatrix_F32C4xInPlace(data, 16, {0, 1}, nullptr), Status::NullPointer);
   EXPECT_EQ(ColorMatrix_F32C4xInPlace(data, 0, {1, 0}, &kMatrix), Status::BadSize);
   EXPECT_EQ(ColorMatrix_F32C4x(data, 16, data, -16, {1, 1}, &kMatrix), Status::BadStep);
+  EXPECT_EQ(ColorMatrix_F32C4x(data, 0, data, 16, {1, 1}, &kMatrix), Status::BadStep);
   EXPECT_EQ(data[0], 0);
 }
 
@@ -434,18 +435,30 @@ TEST(Gray, WeighsBytes) {
 }
 
 TEST(Gray, WeighsFloats) {
-  const float weights[] = {0.5f, -2, 0.3f};
+  const float own[] = {0.5f, -2, 0.3f}, defaults[] = {0.299f, 0.587f, 0.114f};
   const TestImage<float> src({13, 3}, 4, {.upwards = true, .missingSamples = 1}), expected({13, 3}, 1);
   FillRandom(src);
-  expected.fill([&](int x, int y, int) {
-    return weights[0] * src.get(x, y, 0) + weights[1] * src.get(x, y, 1) + weights[2] * src.get(x, y, 2);
-  });
-  ForEachLevel([&] {
-    const TestImage<float> dst({13, 3}, 1, {.padding = 4});
-    ASSERT_EQ(RgbToGrayWeighted_F32C4x(src.data(), src.step(), dst.data(), dst.step(), src.size(), weights),
-              Status::Ok);
-    ExpectSameImage(expected, dst);
-  });
+  for (const float* given : {own, static_cast<const float*>(nullptr)}) {
+    const float* weights = given ? given : defaults;
+    expected.fill([&](int x, int y, int) {
+      return weights[0] * src.get(x, y, 0) + weights[1] * src.get(x, y, 1) + weights[2] * src.get(x, y, 2);
+    });
+    ForEachLevel([&] {
+      const TestImage<float> dst({13, 3}, 1, {.padding = 4});
+      ASSERT_EQ(RgbToGrayWeighted_F32C4x(src.data(), src.step(), dst.data(), dst.step(), src.size(), given),
+                Status::Ok);
+      ExpectSameImage(expected, dst);
+    });
+  }
+}
+
+TEST(Gray, ChecksItsArguments) {
+  uint8_t bytes[4] = {};
+  float floats[4] = {};
+  EXPECT_EQ(RgbToGray_U8C3(nullptr, 3, bytes, 1, {0, 1}), Status::NullPointer);
+  EXPECT_EQ(RgbToGrayWeighted_U8C4x(bytes, 4, bytes, 1, {0, 1}, nullptr), Status::BadSize);
+  EXPECT_EQ(RgbToGrayWeighted_F32C4x(floats, 16, nullptr, 4, {1, 0}, nullptr), Status::NullPointer);
+  EXPECT_EQ(RgbToGrayWeighted_F32C4x(floats, 16, floats, 4, {1, 0}, nullptr), Status::BadSize);
 }
 
 // --- BT.709
@@ -497,6 +510,7 @@ TEST(Bt709, ChecksItsArguments) {
   EXPECT_EQ(LinearToBt709_F32C4x(nullptr, 16, pixel, 16, {0, 1}, 0, 1), Status::NullPointer);
   EXPECT_EQ(Bt709ToLinear_F32C4x(pixel, -16, pixel, 16, {0, 1}, 0, 1), Status::BadSize);
   EXPECT_EQ(Bt709ToLinear_F32C4x(pixel, 16, pixel, 0, {1, 1}, 0, 1), Status::BadStep);
+  EXPECT_EQ(Bt709ToLinear_F32C4x(pixel, 0, pixel, 16, {1, 1}, 0, 1), Status::BadStep);
 }
 
 }  // namespace

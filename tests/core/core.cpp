@@ -19,6 +19,7 @@
 #include "core/memory.h"
 #include "core/mirror.h"
 #include "core/vec_copy.h"
+#include "tests/support/heap.h"
 #include "tests/support/image.h"
 #include "tests/support/interference.h"
 
@@ -165,6 +166,7 @@ TEST(FpControl, DenormalsCanCountAsZero) {
 TEST(FpControl, TranslatesTheX87ControlWord) {
   constexpr FpControlBits kAllMasked = 0x8001F;
   const uint32_t initial = GetX87ControlWord();
+  GetAndClearX87StatusWord();  // a raised flag would trap once its exception is unmasked
   RestoreX87ControlWord(0x037F);
   EXPECT_EQ(SetX87ControlPortable(0, 0), kAllMasked);
   EXPECT_EQ(GetX87ControlWord() & ~0x40u, 0x033Fu);
@@ -172,6 +174,8 @@ TEST(FpControl, TranslatesTheX87ControlWord) {
   EXPECT_EQ(GetX87ControlWord() & ~0x40u, 0x0F3Fu);
   EXPECT_EQ(SetX87ControlPortable(0x10000, kFpPrecision), kAllMasked | 0x10300);
   EXPECT_EQ(GetX87ControlWord() & ~0x40u, 0x0E3Fu);
+  EXPECT_EQ(SetX87ControlPortable(kFpInfinity, kFpInfinity | kFpOverflow), (kAllMasked ^ kFpOverflow) | 0x50300);
+  EXPECT_EQ(GetX87ControlWord() & ~0x40u, 0x1E37u);
   RestoreX87ControlWord(initial);
 
   GetAndClearX87StatusWord();
@@ -213,6 +217,14 @@ TEST(Memory, BlocksAreAlignedAndReturnToTheHeap) {
   AllocHooks = heap;
 }
 
+TEST(Memory, BuffersComeFromTheSameHeap) {
+  const RefusingHeap heap(/*refused=*/100);
+  void* buffer = AllocBuffer(5);
+  EXPECT_EQ(heap.heldBlocks(), 1);
+  FreeBuffer(buffer);
+  EXPECT_EQ(heap.heldBlocks(), 0);
+}
+
 TEST(Memory, RefusesWhatDoesNotFit) {
   EXPECT_EQ(AlignedAlloc(0), nullptr);
   EXPECT_EQ(AlignedAlloc(-1), nullptr);
@@ -225,6 +237,7 @@ TEST(Memory, RefusesWhatDoesNotFit) {
   EXPECT_EQ(AllocImage_16BytePixels(1 << 28, 1, &step), nullptr);
   EXPECT_EQ(AllocImage_4BytePixels(1 << 20, 1 << 20, &step), nullptr);
   EXPECT_EQ(AllocImage_1BytePixels(1, 1, nullptr), nullptr);
+  EXPECT_EQ(AllocImage_1BytePixels(1, 0, &step), nullptr);
   EXPECT_EQ(AllocImage_1BytePixels(0, 1, &step), nullptr);
   EXPECT_EQ(step, 0);
 }
@@ -236,7 +249,7 @@ TEST(Memory, ImageRowsAreAligned) {
   } cases[] = {
       {AllocImage_1BytePixels, 32, 32}, {AllocImage_1BytePixels, 33, 64},    {AllocImage_2BytePixels, 17, 64},
       {AllocImage_3BytePixels, 10, 32}, {AllocImage_3BytePixels, 11, 64},    {AllocImage_4BytePixels, 9, 64},
-      {AllocImage_16BytePixels, 3, 64}, {AllocImage_16BytePixelsAlt, 2, 32},
+      {AllocImage_16BytePixels, 3, 64}, {AllocImage_16BytePixelsAlt, 2, 32}, {AllocImage_4BytePixelsAlt, 17, 96},
   };
   for (const auto& c : cases) {
     int32_t step;
@@ -623,9 +636,12 @@ TEST(Checks, ComeInTheirOrder) {
     EXPECT_EQ(CopyImage_U8C4(a, 8, b, 8, negative), Status::BadSize);
     EXPECT_EQ(FillImage_U8C4(nullptr, b, 8, empty), Status::NullPointer);
     EXPECT_EQ(FillImage_U8C1(1, b, 8, empty), Status::BadSize);
+    EXPECT_EQ(FillChannel_U8C4(1, nullptr, 8, empty), Status::NullPointer);
     EXPECT_EQ(FillChannel_U8C4(1, b, 8, empty), Status::BadSize);
     EXPECT_EQ(ExtractChannel_U8C4(nullptr, 8, b, 8, empty), Status::NullPointer);
     EXPECT_EQ(InsertChannel_U8C4(a, 8, b, 8, empty), Status::BadSize);
+    EXPECT_EQ(VecZero_U8(nullptr, 0), Status::NullPointer);
+    EXPECT_EQ(VecZero_U8(b, -1), Status::BadSize);
 
     EXPECT_EQ(ReorderChannels_U8C4InPlace(b, 0, empty, nullptr), Status::NullPointer);
     EXPECT_EQ(ReorderChannels_U8C4InPlace(b, 0, empty, order), Status::BadStep);
@@ -637,17 +653,26 @@ TEST(Checks, ComeInTheirOrder) {
     EXPECT_EQ(Mirror_U8C4(a, 8, nullptr, 8, good, kBadAxis), Status::NullPointer);
     EXPECT_EQ(Mirror_U8C4(a, 8, b, 8, empty, kBadAxis), Status::BadSize);
     EXPECT_EQ(Mirror_U8C4(a, 8, b, 8, good, kBadAxis), Status::BadAxis);
+    EXPECT_EQ(Mirror_U8C4InPlace(nullptr, 8, empty, kBadAxis), Status::NullPointer);
     EXPECT_EQ(Mirror_U8C4InPlace(b, 8, {2, 1}, MirrorAxis::TopBottom), Status::BadSize);
     EXPECT_EQ(Mirror_U8C4InPlace(b, 8, {1, 2}, MirrorAxis::LeftRight), Status::BadSize);
     EXPECT_EQ(Mirror_U8C4InPlace(b, 8, {2, 1}, MirrorAxis::Both), Status::BadSize);
 
     EXPECT_EQ(CopyReplicateBorder_U8C1(nullptr, 0, good, b, 8, outer, 1, 1), Status::NullPointer);
     EXPECT_EQ(CopyReplicateBorder_U8C1(a, 0, good, b, 8, empty, 1, 1), Status::BadStep);
+    EXPECT_EQ(CopyReplicateBorder_U8C1(a, 8, good, b, 0, empty, 1, 1), Status::BadStep);
+    EXPECT_EQ(CopyReplicateBorder_U8C1(a, 8, empty, b, 8, outer, 1, 1), Status::BadSize);
+    EXPECT_EQ(CopyReplicateBorder_U8C1(a, 8, good, b, 8, outer, 1, -1), Status::BadSize);
     EXPECT_EQ(CopyReplicateBorder_U8C1(a, 8, good, b, 8, outer, 1, 3), Status::BadSize);
     EXPECT_EQ(CopyReplicateBorder_U8C1(a, 8, good, b, 8, outer, INT32_MAX, 0), Status::BadSize);
     EXPECT_EQ(CopyReplicateBorder_U8C1(a, 8, good, b, 8, outer, 0, INT32_MAX), Status::BadSize);
     EXPECT_EQ(CopyReplicateBorder_U8C4(a, 8, good, b, 8, outer, 0, 1 << 30), Status::BadSize);  // 0 bytes in 32 bits
+    EXPECT_EQ(ReplicateBorder_U8C1InPlace(nullptr, 0, empty, outer, 1, 1), Status::NullPointer);
+    EXPECT_EQ(ReplicateBorder_U8C1InPlace(b, 0, empty, outer, 1, 1), Status::BadStep);
     EXPECT_EQ(ReplicateBorder_U8C1InPlace(b, 8, good, outer, -1, 1), Status::BadSize);
+    EXPECT_EQ(CopyConstantBorder_U8C1(a, 0, empty, nullptr, 8, outer, 1, 1, 7), Status::NullPointer);
+    EXPECT_EQ(CopyConstantBorder_U8C1(a, 0, empty, b, 8, outer, 1, 1, 7), Status::BadStep);
+    EXPECT_EQ(CopyConstantBorder_U8C1(a, 8, empty, b, -8, outer, 1, 1, 7), Status::BadStep);
     EXPECT_EQ(CopyConstantBorder_U8C4(a, 8, good, b, 8, outer, 3, 1, nullptr), Status::BadSize);
     EXPECT_EQ(CopyConstantBorder_U8C4(a, 8, good, b, 8, outer, 1, 1, nullptr), Status::NullPointer);
   });

@@ -80,16 +80,17 @@ TEST(MinMaxFilter, EverySizeAndAnchor) {
   TestFilter<Extreme::Max, float, PixelType::C4x>(MaxFilter_F32C4x);
 }
 
-template <PixelType kType>
-void TestPixelType() {
-  TestFilter<Extreme::Min, uint8_t, kType>(VORLINDE_DISPATCHED(MinMaxFilterRows<Extreme::Min, uint8_t, kType>));
-  TestFilter<Extreme::Max, float, kType>(VORLINDE_DISPATCHED(MinMaxFilterRows<Extreme::Max, float, kType>));
+template <Extreme kExtreme, class T, PixelType... kTypes>
+void TestPixelTypes() {
+  (TestFilter<kExtreme, T, kTypes>(VORLINDE_DISPATCHED(MinMaxFilterRows<kExtreme, T, kTypes>)), ...);
 }
 
 TEST(MinMaxFilter, OtherPixelTypes) {
-  TestPixelType<PixelType::C1>();
-  TestPixelType<PixelType::C3>();
-  TestPixelType<PixelType::C4>();
+  using enum PixelType;
+  TestPixelTypes<Extreme::Min, uint8_t, C1, C3, C4>();
+  TestPixelTypes<Extreme::Max, uint8_t, C1, C3, C4>();
+  TestPixelTypes<Extreme::Min, float, C1, C3, C4>();
+  TestPixelTypes<Extreme::Max, float, C1, C3, C4>();
 }
 
 template <class T, class Filter>
@@ -117,6 +118,14 @@ TEST(MinMaxFilter, LongRowsAndWideMasks) {
     ASSERT_EQ(MaxFilter_U8C4x(src.data(), src.step(), dst.data(), dst.step(), src.size(), {maskWidth, 1}, {0, 0}),
               Status::Ok);
     ExpectSameImage(expected, dst);
+
+    // The minimum of the negative is the negative of the maximum.
+    for (const auto* image : {&src, &expected}) {
+      image->fill([&](int x, int, int s) { return s == 3 ? image->get(x, 0, s) : 255 - image->get(x, 0, s); });
+    }
+    ASSERT_EQ(MinFilter_U8C4x(src.data(), src.step(), dst.data(), dst.step(), src.size(), {maskWidth, 1}, {0, 0}),
+              Status::Ok);
+    ExpectSameImage(expected, dst);
   }
 }
 
@@ -133,26 +142,27 @@ TEST(MinMaxFilter, WindowsThatStartMoreThan2GiBBeforeThePixel) {
 }
 
 template <Extreme kExtreme, class T>
-void TestShortPasses() {
+void TestShortPasses(int samples) {
   for (const int width : {1, 2, 3, 16, 19}) {
-    const int count = 4 * width;
-    const TestImage<T> src({width, 2}, 4, {}, {.right = 2}), ring({width, 2}, 4), old({width, 1}, 4), expected(old);
+    const int count = samples * width;
+    const TestImage<T> src({width, 2}, samples, {}, {.right = 2}), ring({width, 2}, samples);
+    const TestImage<T> old({width, 1}, samples), expected(old);
     FillRandom(src);
     const auto alongRow = [&](int x, int y, int s) {
       return Search<kExtreme>(3, [&](int i) { return src.get(x + i, y, s); });
     };
     ForEachLevel([&] {
       for (int y = 0; y < 2; ++y)
-        VORLINDE_DISPATCHED(MinMaxFilterRowPass<kExtreme, T>)(src.row(y), ring.row(y), count, 12, 4);
+        VORLINDE_DISPATCHED(MinMaxFilterRowPass<kExtreme, T>)(src.row(y), ring.row(y), count, 3 * samples, samples);
       EXPECT_EQ(ring.get(0, 0), T(alongRow(0, 0, 0) ^ (std::is_signed_v<T> ? 0 : 0x8000)));
-      for (const int channels : {3, 4}) {
+      for (int channels = samples == 4 ? 3 : samples; channels <= samples; ++channels) {
         const TestImage<T> dst(old);
         expected.fill([&](int x, int, int s) {
           return s == channels ? old.get(x, 0, s) : Search<kExtreme>(2, [&](int y) { return alongRow(x, y, s); });
         });
-        if (channels == 3)
+        if (channels < samples)
           VORLINDE_DISPATCHED(MinMaxFilterColumnPass_C4x<kExtreme, T>)(ring.data(), count, dst.data(), width, 2);
-        if (channels == 4)
+        if (channels == samples)
           VORLINDE_DISPATCHED(MinMaxFilterColumnPass<kExtreme, T>)(ring.data(), count, dst.data(), count, 2);
         ExpectSameImage(expected, dst);
       }
@@ -161,10 +171,12 @@ void TestShortPasses() {
 }
 
 TEST(MinMaxFilter, PassesOf16BitSamples) {
-  TestShortPasses<Extreme::Min, int16_t>();
-  TestShortPasses<Extreme::Max, int16_t>();
-  TestShortPasses<Extreme::Min, uint16_t>();
-  TestShortPasses<Extreme::Max, uint16_t>();
+  for (const int samples : {1, 4}) {
+    TestShortPasses<Extreme::Min, int16_t>(samples);
+    TestShortPasses<Extreme::Max, int16_t>(samples);
+    TestShortPasses<Extreme::Min, uint16_t>(samples);
+    TestShortPasses<Extreme::Max, uint16_t>(samples);
+  }
 }
 
 TEST(MinMaxFilter, ChecksInOrder) {

@@ -68,13 +68,13 @@ void TestExtremes() {
         }
       });
       expect(1, [&](float* min, float* max) {
-        if (kType == C1) {
-          ASSERT_EQ(VecMin_F32(src.data(), width, min), Status::Ok);
-          ASSERT_EQ(VecMax_F32(src.data(), width, max), Status::Ok);
-        } else {
-          VORLINDE_DISPATCHED(RowMin_F32<kType>)(src.data(), width, min);
-          VORLINDE_DISPATCHED(RowMax_F32<kType>)(src.data(), width, max);
-        }
+        VORLINDE_DISPATCHED(RowMin_F32<kType>)(src.data(), width, min);
+        VORLINDE_DISPATCHED(RowMax_F32<kType>)(src.data(), width, max);
+      });
+      if (kType != C1) return;
+      expect(1, [&](float* min, float* max) {
+        ASSERT_EQ(VecMin_F32(src.data(), width, min), Status::Ok);
+        ASSERT_EQ(VecMax_F32(src.data(), width, max), Status::Ok);
       });
     });
   });
@@ -121,6 +121,7 @@ TEST(Extremes, FirstNaNsEmptyRowsAndSearches) {
     EXPECT_TRUE(min[2] == FLT_MAX && max[2] == -FLT_MAX);
     EXPECT_EQ(VORLINDE_DISPATCHED(FindFirstEqual_F32<C3>)(&samples[1], 16, 13), 4);
     EXPECT_EQ(VORLINDE_DISPATCHED(FindFirstEqual_F32<C4>)(&samples[1], 12, 13), 3);
+    EXPECT_EQ(VORLINDE_DISPATCHED(FindFirstEqual_F32<C4x>)(&samples[2], 12, 22), 5);
     EXPECT_EQ(VORLINDE_DISPATCHED(FindFirstEqual_F32<C4>)(&samples[1], 12, kNaN), 12);
     EXPECT_EQ(VORLINDE_DISPATCHED(FindFirstEqual_F32<C4>)(&samples[0], 12, -0.f), 0);
   });

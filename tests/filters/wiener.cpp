@@ -335,6 +335,7 @@ TEST(WienerBufferSize, AnswersOrRefuses) {
   EXPECT_EQ(answer({10, 0}, {1, 1}, 2), -6);
   EXPECT_EQ(answer({10, 1}, {1, 1}, 2), -53);
   EXPECT_EQ(answer({10, 1}, {3, 1}, 4), -33);
+  EXPECT_EQ(answer({10, 1}, {1, 3}, 4), -33);
   EXPECT_EQ(answer({1 << 26, 1}, {3, 3}, 4), -6);
   EXPECT_EQ(answer({INT32_MAX, 1}, {INT32_MAX, 3}, 1), -6);
 }

@@ -111,6 +111,9 @@ TEST(MorphologyState, ChecksInOrder) {
     EXPECT_EQ(CreateMorphologyState_F32C4(9, cells, {3, 3}, anchor, nullptr), Status::BadAnchor);
   }
   EXPECT_EQ(kSquare.build(U8, -1, 9, &state, nullptr, Allocate), Status::BadArgument);
+  EXPECT_EQ(kSquare.build(MorphologySampleType{2}, 1, 9, &state, nullptr, Allocate), Status::BadArgument);
+  EXPECT_EQ(kSquare.build(U8, 1, 9, &state, nullptr, MorphologyBuildMode{3}), Status::BadArgument);
+  EXPECT_EQ(CreateMorphologyState_U8C1(9, cells, {1 << 16, 1 << 15}, {1, 1}, &state), Status::NoMemory);
   EXPECT_EQ(kSquare.build(U8, 1, 9, &state, nullptr, QuerySize), Status::NullPointer);
   EXPECT_EQ(kSquare.build(U8, 1, 9, &state, nullptr, InitInPlace), Status::NullPointer);
   EXPECT_EQ(kSquare.build(U8, 1, 9, nullptr, nullptr, Allocate), Status::NullPointer);

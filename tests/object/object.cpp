@@ -38,6 +38,7 @@ TEST(Interface, CountsReferencesAndFindsItsRevisions) {
   unknown.data4[7] ^= 1;
   void* found = object;
   EXPECT_EQ(static_cast<uint32_t>(object->QueryInterface(&unknown, &found)), 0x80004002);
+  EXPECT_EQ(static_cast<uint32_t>(object->QueryInterface(nullptr, &found)), 0x80004002);
   EXPECT_EQ(found, nullptr);
   EXPECT_EQ(static_cast<uint32_t>(object->QueryInterface(&IUnknown::kId, nullptr)), 0x80004005);
   EXPECT_EQ(object->Release(), 0u);

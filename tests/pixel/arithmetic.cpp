@@ -253,8 +253,14 @@ TEST(ArithmeticChecks, ComeInTheirOrder) {
     EXPECT_EQ(AddImageScaled_U8C1InPlace(nullptr, 4, bytes, 4, kNarrow, 10), Status::NullPointer);
     EXPECT_EQ(AddImageScaled_U8C4InPlace(nullptr, 4, bytes, 4, kNarrow, 10), Status::BadSize);
     EXPECT_EQ(AddImageScaled_U8C4InPlace(nullptr, 4, bytes, 4, kLow, 10), Status::NullPointer);
+    EXPECT_EQ(AddImageScaled_U8C4InPlace(otherBytes, 4, bytes, 4, kLow, 10), Status::BadSize);
     EXPECT_EQ(MultiplyConstantNormalized_U8C4(bytes, 0, nullptr, otherBytes, 4, kNarrow), Status::NullPointer);
     EXPECT_EQ(MultiplyConstantNormalized_U8C4(bytes, 4, kByteConstants, otherBytes, 0, kNarrow), Status::BadStep);
+    EXPECT_EQ(MultiplyConstantNormalized_U8C4(bytes, 0, kByteConstants, otherBytes, 4, kNarrow), Status::BadStep);
+    EXPECT_EQ(MultiplyConstantNormalized_U8C4InPlace(kByteConstants, bytes, 4, kNarrow), Status::BadSize);
+    EXPECT_EQ(MultiplyConstantNormalized_U8C1(bytes, 0, 1, nullptr, 4, kNarrow), Status::NullPointer);
+    EXPECT_EQ(MultiplyConstantNormalized_U8C1(bytes, 0, 1, otherBytes, 4, kNarrow), Status::BadStep);
+    EXPECT_EQ(MultiplyConstantNormalized_U8C1(bytes, 4, 1, otherBytes, 0, kNarrow), Status::BadStep);
     EXPECT_EQ(MultiplyConstantNormalized_U8C1InPlace(1, bytes, 4, kNarrow), Status::BadSize);
   });
 }

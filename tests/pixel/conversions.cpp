@@ -365,6 +365,7 @@ TEST(ConversionChecks, ComeInTheirOrder) {
     EXPECT_EQ(ScaleToF32_U8C4(nullptr, 0, floats, 0, empty, 0, 1), Status::NullPointer);
     EXPECT_EQ(ScaleToF32_U8C4(a, 0, floats, 0, empty, 0, 1), Status::BadSize);
     EXPECT_EQ(ScaleToU8_F32C4x(floats, 32, bytes, 0, good, 0, 1), Status::BadStep);
+    EXPECT_EQ(ScaleToU8_F32C4x(floats, 0, bytes, 8, good, 0, 1), Status::BadStep);
     EXPECT_EQ(ScaleToU8_F32C1(floats, 32, nullptr, 8, empty, 1, 0), Status::BadRange);
 
     EXPECT_EQ(GenerateRamp_U8C4(nullptr, 0, empty, 0, 1, RampKind::AlongX), Status::NullPointer);
@@ -374,6 +375,7 @@ TEST(ConversionChecks, ComeInTheirOrder) {
     EXPECT_EQ(ThresholdOutsideValues_U8C1(a, 0, nullptr, 0, empty, 9, 0, 1, 0), Status::NullPointer);
     EXPECT_EQ(ThresholdOutsideValues_U8C1(a, 0, bytes, 0, empty, 9, 0, 1, 0), Status::BadSize);
     EXPECT_EQ(ThresholdOutsideValues_U8C1(a, 2, bytes, -2, good, 9, 0, 1, 0), Status::BadStep);
+    EXPECT_EQ(ThresholdOutsideValues_U8C1(a, 0, bytes, 2, good, 9, 0, 1, 0), Status::BadStep);
     EXPECT_EQ(ThresholdOutsideValues_U8C1(a, 2, bytes, 2, good, 9, 0, 1, 0), Status::BadThresholds);
     EXPECT_EQ(ThresholdOutsideValues_F32C1InPlace(floats, 8, good, 1, 0, 0, 0), Status::BadThresholds);
     EXPECT_EQ(ThresholdBelowValue_F32C4InPlace(floats, 0, empty, nullptr, floats), Status::BadSize);

@@ -105,27 +105,38 @@ TestImage<T> Expected(const Job& job, const TestImage<T>& src, PixelType type, M
 
 // The integral over the source with repeated edges.
 template <class T>
-void TestIntegrals() {
-  const std::vector<double> ratios = {1.01, 1.5, 2, 3, 7.3, 16, 41, 260.5, 513, 5000.25, 1e5, 1e8};
-  ForRandomJobs<T>(150, ratios, [](const Job& job, const TestImage<T>& src, PixelType type) {
-    const auto share = [](int i, int length, long double at, double factor) {
-      const long double from = at / factor, to = (at + 1) / factor;
-      return std::max(0.0L,
-                      (i == length - 1 ? to : std::min(to, i + 1.0L)) - (i == 0 ? from : std::max(from, i + 0.0L)));
-    };
-    const RegionResizePlan plan = job.Plan();
-    const TestImage expected = Expected(job, src, type, [&](int x, int y, int s) {
-      long double sum = 0;
-      for (int u = 0; u < job.srcSize.width; ++u) {
-        const long double width = share(u, job.srcSize.width, plan.x0 + x - job.xShift, job.xFactor);
-        for (int v = 0; width > 0 && v < job.srcSize.height; ++v) {
-          sum += width * share(v, job.srcSize.height, plan.y0 + y - job.yShift, job.yFactor) * src.get(u, v, s);
-        }
+void ExpectIntegral(const Job& job, const TestImage<T>& src, PixelType type) {
+  const auto share = [](int i, int length, long double at, double factor) {
+    const long double from = at / factor, to = (at + 1) / factor;
+    return std::max(0.0L, (i == length - 1 ? to : std::min(to, i + 1.0L)) - (i == 0 ? from : std::max(from, i + 0.0L)));
+  };
+  const RegionResizePlan plan = job.Plan();
+  const TestImage expected = Expected(job, src, type, [&](int x, int y, int s) {
+    long double sum = 0;
+    for (int u = 0; u < job.srcSize.width; ++u) {
+      const long double width = share(u, job.srcSize.width, plan.x0 + x - job.xShift, job.xFactor);
+      for (int v = 0; width > 0 && v < job.srcSize.height; ++v) {
+        sum += width * share(v, job.srcSize.height, plan.y0 + y - job.yShift, job.yFactor) * src.get(u, v, s);
       }
-      return sum * job.xFactor * job.yFactor;
-    });
-    ExpectSameImage(expected, Averaged(job, src, type), std::is_integral_v<T> ? 1 : 1e-4);
+    }
+    return sum * job.xFactor * job.yFactor;
   });
+  ExpectSameImage(expected, Averaged(job, src, type), std::is_integral_v<T> ? 1 : 1e-4);
+}
+
+template <class T>
+void TestIntegrals() {
+  ForRandomJobs<T>(150, {1.01, 1.5, 2, 3, 7.3, 16, 41, 260.5, 513, 5000.25, 1e5, 1e8}, ExpectIntegral<T>);
+  // Areas so large that even bytes are added in doubles, inside the source and over its edges.
+  const Job large[] = {{{11, 5}, 0.4, 1e-5, 0.4, 0.5}, {{70, 1}, 1 / 20.5, 1e-5, 0.4, 0.5}, {{1, 9}, 1e-5, 0.4, 0.5}};
+  for (const Job& job : large) {
+    for (const PixelType type : kPixelTypes) {
+      SCOPED_TRACE(testing::Message() << job << ", pixel type " << int(type));
+      const TestImage<T> src(job.srcSize, SamplesOf(type));
+      FillRandom(src);
+      ExpectIntegral(job, src, type);
+    }
+  }
 }
 
 TEST(RegionAreaAverage, IsTheMeanOfTheCoveredArea) {
@@ -347,13 +358,18 @@ TEST(RegionAreaAverage, KeepsFlatImages) {
 }
 
 // The buffer of a narrow rectangle has no room for the columns of even one area.
-TEST(RegionAreaAverage, GivesTheSameBitsInAnyBuffer) {
+template <class T>
+void TestNarrowBuffers(double yFactor, double yShift) {
   for (const PixelType type : kPixelTypes) {
-    const TestImage<float> src({9000, 5}, SamplesOf(type));
+    const TestImage<T> src({9000, 5}, SamplesOf(type));
     FillRandom(src);
     for (const double ratio : {50.0, 333.3, 4100.5}) {
-      const Job wide{
-          .srcSize = src.size(), .xFactor = 1 / ratio, .yFactor = 0.4, .xShift = 0.4, .dstRect = {1, 0, 1, 2}};
+      const Job wide{.srcSize = src.size(),
+                     .xFactor = 1 / ratio,
+                     .yFactor = yFactor,
+                     .xShift = 0.4,
+                     .yShift = yShift,
+                     .dstRect = {1, 0, 1, 2}};
       Job narrow = wide;
       narrow.srcRect = {int(1.1 * ratio) - 5, 0, 10, 5};
       SCOPED_TRACE(narrow);
@@ -361,6 +377,14 @@ TEST(RegionAreaAverage, GivesTheSameBitsInAnyBuffer) {
       ExpectSameImage(Averaged(wide, src, type), Averaged(narrow, src, type));
     }
   }
+}
+
+TEST(RegionAreaAverage, GivesTheSameBitsInAnyBuffer) {
+  TestNarrowBuffers<float>(0.4, 0);
+  // Areas so high that integers are added in doubles.
+  TestNarrowBuffers<uint8_t>(1e-5, 0.5);
+  TestNarrowBuffers<uint16_t>(1e-5, 0.5);
+  TestNarrowBuffers<int16_t>(1e-5, 0.5);
 }
 
 TEST(RegionAreaAverage, ServesPlanes) {

@@ -374,6 +374,9 @@ TEST(RegionCore, PlanesAreResizedAlike) {
       ASSERT_EQ(resize(ResizeLayout{count}), Status::Ok);
       for (int plane = 0; plane < count; ++plane) ExpectSameImage(expected[plane], dst[plane]);
       EXPECT_EQ(resize(ResizeLayout::C1), Status::BadArgument);
+      EXPECT_EQ(RegionResizeCore(srcPlanes, job.src, src[0].step(), dstPlanes, dst[0].step(), job.Plan(kind), nullptr,
+                                 work.size(), 1, ResizeLayout::C1, ResizeSampleType::S16, true),
+                Status::NullPointer);
       EXPECT_EQ(resize(ResizeLayout::C4), count == 4 ? Status::Ok : Status::NullPointer);
     }
   }

@@ -272,6 +272,10 @@ TEST(AreaAverage, Checks) {
   EXPECT_EQ(resize({4, 0, 1, 1}, 0, 2), Status::RectOutsideSource);
   EXPECT_EQ(resize(all, -1, 2), Status::BadScaleFactor);
   EXPECT_EQ(resize(all, 1, 1.5), Status::BadInterpolation);
+  EXPECT_EQ(resize(all, 1.5, 1), Status::BadInterpolation);
+  EXPECT_EQ(resize(all, 2, 0), Status::BadScaleFactor);
+  EXPECT_EQ(resize({0, -1, 4, 4}, 1, 1), Status::BadSize);
+  EXPECT_EQ(resize({0, 0, 4, 0}, 1, 1), Status::BadSize);
   EXPECT_EQ(resize(all, 0.1, 0.5), Status::DestinationSizeZero);
   ResizeRequest request = Shrink(src, all, dst, 0.5, 0.5, kFormats[3]);
   request.sampleType = ResizeSampleType::S16;

@@ -359,6 +359,7 @@ TEST(VecLookup, TakesEachByteFromTheTable) {
 }
 
 TEST(VecChecks, ComeInTheirOrder) {
+  uint16_t words[1] = {};
   float image[16] = {}, other[16] = {};
   ForEachLevel([&] {
     for (const auto& operation : {VecSquare_F32InPlace, VecSqrt_F32InPlace, VecExp_F32InPlace}) {
@@ -366,6 +367,7 @@ TEST(VecChecks, ComeInTheirOrder) {
       EXPECT_EQ(operation(image, -1), Status::BadSize);
     }
     EXPECT_EQ(VecSquare_U16InPlace(nullptr, 0, 0), Status::NullPointer);
+    EXPECT_EQ(VecSquare_U16InPlace(words, 0, 0), Status::BadSize);
     EXPECT_EQ(VecMultiplyConstant_F32(nullptr, 1, image, 0), Status::NullPointer);
     EXPECT_EQ(VecMultiplyConstant_F32(other, 0, image, 0), Status::BadSize);
   });

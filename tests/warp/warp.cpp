@@ -517,6 +517,7 @@ TEST(WarpGeometry, SolvesThePerspectiveOfAQuadrangleBothWays) {
   EXPECT_EQ(solve({0, 0, 0, 5}, crossed), Status::BadSize);
   EXPECT_EQ(solve({0, 0, 1, 5}, crossed), Status::QuadNotConvex);
   EXPECT_EQ(solve({0, 0, 1, 5}, quad), Status::RectTooSmall);
+  EXPECT_EQ(solve({0, 0, 5, 1}, quad), Status::RectTooSmall);
   EXPECT_EQ(solve({0, 0, 5, 5}, Square(0, 1e-160)), Status::QuadNotConvex);
   EXPECT_EQ(c.c22, 0);
   ASSERT_EQ(solve({10, 20, 100, 50}, quad), Status::Ok);
