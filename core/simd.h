@@ -86,10 +86,10 @@ inline __m128i PackU16(__m128i a, __m128i b) {
 #if CPU_LEVEL >= 3
   return _mm_packus_epi32(a, b);
 #else
-  // SSE2 limits to signed values only, so the range is moved there and back. Negative values become 0 first, or the
-  // lowest of them would wrap on the way.
+  // SSE2 limits to signed values only, so the range is moved there and back. The lowest values would wrap on the way:
+  // their upper 16 bits are raised to -1 first.
   const auto moved = [](__m128i v) {
-    return _mm_sub_epi32(_mm_andnot_si128(_mm_srai_epi32(v, 31), v), _mm_set1_epi32(0x8000));
+    return _mm_sub_epi32(_mm_max_epi16(v, _mm_set1_epi32(-0x8000)), _mm_set1_epi32(0x8000));
   };
   return _mm_xor_si128(_mm_packs_epi32(moved(a), moved(b)), _mm_set1_epi16(-0x8000));
 #endif

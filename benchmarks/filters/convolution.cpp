@@ -22,7 +22,7 @@ Benchmark Filtering(const std::string& name, int samples, Filter filter, std::ve
   const auto run = [=](auto& src, auto& dst) {
     filter(src.data(), src.step(), dst.data(), dst.step(), kFullHd, taps.data(), arguments...);
   };
-  return OnImages<Sample>("convolution/" + name, samples, run, kBorder);
+  return OnImages<Sample>("filters/convolution " + name, samples, run, kBorder);
 }
 
 void ColumnsOfS16(const int16_t* src, int32_t srcStep, int16_t* dst, int32_t dstStep, ImageSize size, const float* taps,

@@ -20,33 +20,33 @@ constexpr uint8_t kByteConstants[4] = {255, 128, 64, 200};
 constexpr float kConstants[4] = {0.5f, 1.5f, 2, 1};
 
 const Benchmark kBenchmarks[] = {
-    OnImages<float>("arithmetic/add image", 4,
+    OnImages<float>("pixel/add image", 4,
                     [](Floats& src, Floats& dst) {
                       AddImage_F32C4InPlace(src.data(), src.step(), dst.data(), dst.step(), kFullHd);
                     }),
-    OnImages<float>("arithmetic/add constant", 4,
+    OnImages<float>("pixel/add constant", 4,
                     [](Floats& src, Floats& dst) {
                       AddConstant_F32C4x(src.data(), src.step(), kConstants, dst.data(), dst.step(), kFullHd);
                     }),
     OnImages<float>(
-        "arithmetic/add constant in place", 4,
+        "pixel/add constant in place", 4,
         [](Floats&, Floats& dst) { AddConstant_F32C4xInPlace(kConstants, dst.data(), dst.step(), kFullHd); }),
-    OnImages<float>("arithmetic/multiply by constant", 4,
+    OnImages<float>("pixel/multiply by constant", 4,
                     [](Floats& src, Floats& dst) {
                       MultiplyConstant_F32C4(src.data(), src.step(), kConstants, dst.data(), dst.step(), kFullHd);
                     }),
     OnImages<float>(
-        "arithmetic/multiply by constant in place", 4,
+        "pixel/multiply by constant in place", 4,
         [](Floats&, Floats& dst) { MultiplyConstant_F32C4InPlace(kConstants, dst.data(), dst.step(), kFullHd); }),
-    OnImages<float>("arithmetic/square in place", 4,
+    OnImages<float>("pixel/square in place", 4,
                     [](Floats&, Floats& dst) { Square_F32C4InPlace(dst.data(), dst.step(), kFullHd); }),
-    OnImages<float>("arithmetic/square root in place", 4,
+    OnImages<float>("pixel/square root in place", 4,
                     [](Floats&, Floats& dst) { Sqrt_F32C4InPlace(dst.data(), dst.step(), kFullHd); }),
-    AddScaled("arithmetic/add 8-bit images", 0),
-    AddScaled("arithmetic/add 8-bit images, half", 1),
-    AddScaled("arithmetic/add 8-bit images, quarter", 2),
-    AddScaled("arithmetic/add 8-bit images, double", -1),
-    OnImages<uint8_t>("arithmetic/normalised multiply", 4,
+    AddScaled("pixel/add 8-bit images", 0),
+    AddScaled("pixel/add 8-bit images, half", 1),
+    AddScaled("pixel/add 8-bit images, quarter", 2),
+    AddScaled("pixel/add 8-bit images, double", -1),
+    OnImages<uint8_t>("pixel/normalised multiply", 4,
                       [](Bytes& src, Bytes& dst) {
                         MultiplyConstantNormalized_U8C4(src.data(), src.step(), kByteConstants, dst.data(), dst.step(),
                                                         kFullHd);

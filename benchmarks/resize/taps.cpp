@@ -42,10 +42,10 @@ Benchmark Interior(const char* name, ResizeSampleType type, int taps) {
 }
 
 const Benchmark kBenchmarks[] = {
-    Interior<uint8_t>("resize_taps/cubic, 8-bit", ResizeSampleType::U8, 4),
-    Interior<float>("resize_taps/cubic, float", ResizeSampleType::F32, 4),
-    Interior<uint8_t>("resize_taps/Lanczos, 8-bit", ResizeSampleType::U8, 6),
-    Interior<float>("resize_taps/Lanczos, float", ResizeSampleType::F32, 6),
+    Interior<uint8_t>("resize/weighted taps, cubic, 8-bit", ResizeSampleType::U8, 4),
+    Interior<float>("resize/weighted taps, cubic, float", ResizeSampleType::F32, 4),
+    Interior<uint8_t>("resize/weighted taps, Lanczos, 8-bit", ResizeSampleType::U8, 6),
+    Interior<float>("resize/weighted taps, Lanczos, float", ResizeSampleType::F32, 6),
 };
 
 }  // namespace

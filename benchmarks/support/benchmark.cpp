@@ -52,7 +52,7 @@ void Run(const Entry& entry) {
   SetCpuLevel(kTypeCodes[0]);
   std::printf("%-52s", entry.name.c_str());
   for (const double time : bestOperations) std::printf("%7.2f", time / bestCopy);
-  std::printf("\n");
+  std::printf("%12.3f\n", 1000 * bestCopy);  // it varies from run to run, and all ratios with it
   std::fflush(stdout);
 }
 
@@ -67,7 +67,8 @@ Benchmark::Benchmark(std::string name, int64_t referenceBytes, Prepare prepare) 
 int main(int argc, char** argv) {
   using namespace vorlinde::bench;
   const std::string filter = argc > 1 ? argv[1] : "";
-  std::printf("%-52s%7s%7s%7s%7s%7s\n", "time as a multiple of memcpy, at CPU level", "0", "1", "2", "3", "4");
+  std::printf("%-52s%7s%7s%7s%7s%7s%12s\n", "time as a multiple of memcpy, at CPU level", "0", "1", "2", "3", "4",
+              "memcpy, ms");
   for (const Entry& entry : Entries()) {
     if (entry.name.find(filter) != std::string::npos) Run(entry);
   }
