@@ -77,7 +77,7 @@ Algorithm AnalyseMorphologyMask(const uint8_t* mask, FilterMaskSize size, Filter
   return allowsRowRuns && runsCoverAnchor && boxHoldsAnchor ? Algorithm::RowRuns : Algorithm::GenericMask;
 }
 
-// The parts of a block behind its head, in bytes.
+// What lies behind the head of a block, in bytes.
 struct BlockSizes {
   int64_t record = 0;
   int64_t mask = 0;
