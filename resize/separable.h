@@ -52,6 +52,8 @@ Status ResizeInTwoPasses(const ResizePlan& plan, std::span<const ResizePlane> pl
   const Pass pass(plan.columns, scratch);
   if (scratch.RanOut()) return Status::NoMemory;
   std::fill_n(widened, widenedLength, Sample{});
+  // Rows are combined in whole blocks, which reach further than they are filtered.
+  for (int tap = 0; tap < kTaps; ++tap) std::fill_n(work + tap * workLength + count, workLength - count, Work{});
 
   for (const ResizePlane& plane : planes) {
     const Rows src{static_cast<const Sample*>(plane.src) + int64_t{reach.begin} * pixelStep, plane.srcStep};

@@ -9,6 +9,7 @@
 #include "region_resize/core.h"
 #include "tests/support/heap.h"
 #include "tests/support/image.h"
+#include "tests/support/interference.h"
 #include "tests/support/numbers.h"
 #include "tests/support/resize.h"
 
@@ -48,6 +49,7 @@ void Average(const Job& job, const void* src, int32_t srcStep, void* dst, int32_
   ASSERT_EQ(RegionResizeBufferSize(&job.srcRect, &job.dstRect, ChannelsOf(type), kArea, &bytes), Status::Ok);
   const int spare = job.srcSize.width % 4;
   const GuardedMemory work(bytes + spare, false);
+  FillWithSignallingNaNs(work.data(), bytes);
   const RefusingHeap heap;
   ASSERT_EQ(RegionResizeCore(src, job.srcSize, srcStep, dst, dstStep, job.Plan(), work.data(), bytes, SamplesOf(type),
                              static_cast<ResizeLayout>(ChannelsOf(type)), kSampleType<T>, planar),
@@ -225,7 +227,7 @@ template <class T>
 void TestBits(int count, const std::vector<double>& ratios) {
   ForRandomJobs<T>(count, ratios, [](const Job& job, const TestImage<T>& src, PixelType type) {
     const TestImage expected = AddedInOrder(job, src, type);
-    ForEachLevel([&] { ExpectSameImage(expected, Averaged(job, src, type)); });
+    ForEachLevel([&] { WithTraps([&] { ExpectSameImage(expected, Averaged(job, src, type)); }); });
   });
 }
 

@@ -12,6 +12,7 @@
 #include "resize/weights.h"
 #include "tests/support/heap.h"
 #include "tests/support/image.h"
+#include "tests/support/interference.h"
 #include "tests/support/numbers.h"
 #include "tests/support/resize.h"
 
@@ -49,7 +50,8 @@ void Resize(const Job& job, InterpolationKind kind, PixelType type, const TestIm
             int spare = 0) {
   const int32_t bytes = job.WorkBytes(kind, ChannelsOf(type));
   const GuardedMemory work(bytes + spare, false);
-  std::fill_n(work.data(), bytes + spare, char(-1));
+  FillWithSignallingNaNs(work.data(), bytes);
+  std::fill_n(work.data() + bytes, spare, char(-1));
   const RefusingHeap heap;
   ASSERT_EQ(RegionResizeCore(src.data(), job.src, src.step(), dst.data(), dst.step(), job.Plan(kind), work.data(),
                              bytes, SamplesOf(type), ResizeLayout{ChannelsOf(type)}, kSampleType<T>, false),
@@ -197,7 +199,7 @@ void ExpectExact(const Job& job, InterpolationKind kind, PixelType type, const T
   });
   ForEachLevel([&] {
     const TestImage<T> dst(old);
-    Resize(job, kind, type, src, dst);
+    WithTraps([&] { Resize(job, kind, type, src, dst); });
     ExpectSameImage(expected, dst);
   });
 }

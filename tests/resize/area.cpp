@@ -8,6 +8,7 @@
 #include "core/memory.h"
 #include "tests/support/heap.h"
 #include "tests/support/image.h"
+#include "tests/support/interference.h"
 #include "tests/support/resize.h"
 
 namespace vorlinde::test {
@@ -64,7 +65,7 @@ void TestMeans() {
       const double xRatio = double(c.src.width) / c.dst.width, yRatio = double(c.src.height) / c.dst.height;
       ForEachLevel([&] {
         const TestImage<T> dst(old);
-        ASSERT_EQ(ResizeFront(Shrink(src, rect, dst, 1 / xRatio, 1 / yRatio, format)), Status::Ok);
+        WithTraps([&] { ASSERT_EQ(ResizeFront(Shrink(src, rect, dst, 1 / xRatio, 1 / yRatio, format)), Status::Ok); });
         dst.expectPaddingUntouched();
         for (int y = 0; y <= c.dst.height; ++y) {
           for (int x = 0; x <= c.dst.width; ++x) {

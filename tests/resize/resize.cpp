@@ -13,6 +13,7 @@
 
 #include "tests/support/heap.h"
 #include "tests/support/image.h"
+#include "tests/support/interference.h"
 #include "tests/support/resize.h"
 
 namespace vorlinde::test {
@@ -139,7 +140,7 @@ TYPED_TEST(ResizeSamples, EveryPixelIsAsComputedAlone) {
           dst.fill([](int, int, int) { return Sample(7); });
           ResizeRequest request = Request(src, c.rect, dst, interpolation);
           request.layout = format.layout;
-          ASSERT_EQ(ResizeFront(request), Status::Ok);
+          WithTraps([&] { ASSERT_EQ(ResizeFront(request), Status::Ok); });
           ExpectSameImage(expected, dst);
         });
         if (this->HasFatalFailure()) return;
@@ -182,7 +183,7 @@ TEST(Resize, EstimatedCubicIsExact) {
       });
       ForEachLevel([&] {
         const TestImage<uint8_t> dst(size.dst, 4, {.padding = 5});
-        ASSERT_EQ(ResizeFront(Request(src, Whole(size.src), dst, kCubic)), Status::Ok);
+        WithTraps([&] { ASSERT_EQ(ResizeFront(Request(src, Whole(size.src), dst, kCubic)), Status::Ok); });
         ExpectSameImage(expected, dst);
       });
     }
@@ -201,7 +202,7 @@ TYPED_TEST(ResizeSamples, ShrinksInPlace) {
         const TestImage<TypeParam> expected(dstSize, samples), result(dstSize, samples);
         FillRandom(src);
         ForEachLevel([&] {
-          ASSERT_EQ(ResizeFront(Request(src, all, expected, interpolation)), Status::Ok);
+          WithTraps([&] { ASSERT_EQ(ResizeFront(Request(src, all, expected, interpolation)), Status::Ok); });
           const TestImage<TypeParam> image(src);
           ResizeRequest request = Request(image, all, expected, interpolation);
           request.dst = image.data();
@@ -252,10 +253,12 @@ TYPED_TEST(ResizeSamples, EveryAllocationIsChecked) {
   const ImageRect all{0, 0, 11, 9};
   for (const InterpolationKind interpolation : {kNearest, kLinear, kCubic, kLanczos}) {
     for (const int samples : {1, 3, 4}) {
-      const TestImage<TypeParam> src({11, 9}, samples), dst({17, 6}, samples), old(dst);
-      FillRandom(src);
-      ExpectEveryAllocationChecked([&] { return ResizeFront(Request(src, all, dst, interpolation)); },
-                                   [&] { ExpectSameImage(old, dst); });
+      for (const int width : {17, 18}) {  // only at 18 does no column lie halfway, and the cubic is estimated
+        const TestImage<TypeParam> src({11, 9}, samples), dst({width, 6}, samples), old(dst);
+        FillRandom(src);
+        ExpectEveryAllocationChecked([&] { return ResizeFront(Request(src, all, dst, interpolation)); },
+                                     [&] { ExpectSameImage(old, dst); });
+      }
     }
   }
 }

@@ -6,8 +6,12 @@
 #include <ucontext.h>
 
 #include <atomic>
+#include <span>
+#include <utility>
 
 #include "core/fp_control.h"
+#include "core/memory.h"
+#include "tests/support/numbers.h"
 
 namespace vorlinde::test {
 namespace {
@@ -36,10 +40,23 @@ void Interleave(const std::function<void()>& call, const std::function<void()>& 
   sigaction(SIGTRAP, &previous, nullptr);
 }
 
+void FillWithSignallingNaNs(void* memory, size_t bytes) {
+  const auto* pattern = reinterpret_cast<const char*>(&kSignallingNaN);
+  for (char& byte : std::span(static_cast<char*>(memory), bytes))
+    byte = pattern[reinterpret_cast<uintptr_t>(&byte) % 4];
+}
+
 void WithTraps(const std::function<void()>& call) {
+  static decltype(AllocHooks.allocate) allocate;
+  allocate = std::exchange(AllocHooks.allocate, [](size_t size) {
+    void* block = allocate(size);
+    if (block != nullptr) FillWithSignallingNaNs(block, size);
+    return block;
+  });
   constexpr uint32_t kInvalidMasked = 0x0080, kZeroDivideMasked = 0x0200;
   const MxcsrScope traps(0, kInvalidMasked | kZeroDivideMasked);
   call();
+  AllocHooks.allocate = allocate;
 }
 
 }  // namespace vorlinde::test

@@ -37,7 +37,11 @@ void ExpectSampleUntouched(const TestImage<T>& image, int sample, const std::fun
   });
 }
 
-// Runs `call` so that an invalid operation or a division by zero ends the test with SIGFPE.
+// Makes every aligned float in these bytes a signalling NaN, so that any calculation with it traps.
+void FillWithSignallingNaNs(void* memory, size_t bytes);
+
+// Runs `call` so that an invalid operation or a division by zero ends the test with SIGFPE. The blocks that the
+// primitives allocate meanwhile are full of signalling NaNs.
 void WithTraps(const std::function<void()>& call);
 
 }  // namespace vorlinde::test
