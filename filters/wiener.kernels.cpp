@@ -178,7 +178,9 @@ struct Window {
   template <class Vector>
   Vector Blend(Vector sample, Vector sum, Vector squares, Vector noiseTerm) const {
     const Vector mean = sum * share, spread = Spread(sum, squares, noiseTerm);
-    const Vector gain = Min((spread - noiseTerm) / spread, Vector{} + 1);  // NaN gives 1
+    // A spread of 0 has no noise either. Its gain is 1 / 1, because 0 / 0 would trap.
+    const Vector one = Vector{} + 1, divisor = spread == 0 ? one : spread;
+    const Vector gain = Min((divisor - noiseTerm) / divisor, one);  // NaN gives 1
     return (sample - mean) * gain + mean;
   }
 

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "tests/support/image.h"
+#include "tests/support/interference.h"
 #include "tests/support/numbers.h"
 
 namespace vorlinde::test {
@@ -39,15 +40,18 @@ TestImage<T> MakeImage(PixelType type, ImageSize size, Border border = {}, Layou
 
 // With a buffer of just the size for the filtered channels, full of NaNs and at an odd address.
 template <class Filter, class T>
-void Apply(Filter filter, PixelType type, const TestImage<T>& src, const TestImage<T>& dst, Window window,
-           Noise& noise) {
+void Apply(Filter filter, PixelType type, const TestImage<T>& src, const TestImage<T>& dst, Window window, Noise& noise,
+           bool traps = true) {
   int32_t bytes = 0;
   ASSERT_EQ(WienerBufferSize(src.size(), window.mask, ChannelsOf(type), &bytes), Status::Ok);
   const GuardedMemory buffer(bytes, false);
-  std::memset(buffer.data(), 0xFF, bytes);
-  ASSERT_EQ(filter(src.data(), src.step(), dst.data(), dst.step(), src.size(), window.mask, window.anchor, noise.data(),
-                   buffer.data()),
-            Status::Ok);
+  FillWithSignallingNaNs(buffer.data(), bytes);
+  const auto call = [&] {
+    ASSERT_EQ(filter(src.data(), src.step(), dst.data(), dst.step(), src.size(), window.mask, window.anchor,
+                     noise.data(), buffer.data()),
+              Status::Ok);
+  };
+  traps ? WithTraps(call) : call();
 }
 
 // The sums of one channel's samples or of their squares, row after row, in the order that defines the result.
@@ -286,10 +290,24 @@ TEST(Wiener, FloatsScaleByPowersOfTwoAndKeptSamplesDoNotCount) {
   scaled.fill([&](int x, int y, int s) { return s < 3 ? src.get(x, y, s) * 1024 : x % 2 ? kNaN : kInfinity; });
   Noise noise = {}, scaledNoise = {};
   Apply(WienerFilter_F32C4x, C4x, src, expected, window, noise);
-  Apply(WienerFilter_F32C4x, C4x, scaled, dst, window, scaledNoise);
+  Apply(WienerFilter_F32C4x, C4x, scaled, dst, window, scaledNoise, /*traps=*/false);
   expected.fill([&](int x, int y, int s) { return expected.get(x, y, s) * (s < 3 ? 1024 : 1); });
   ExpectSameImage(expected, dst);
   EXPECT_EQ(noise, scaledNoise);
+}
+
+TEST(Wiener, LeavesFourthSamplesToOtherThreads) {
+  ForEachFilter([]<class T>(auto filter, PixelType type, T) {
+    if (type != C4x) return;
+    const Window window{{2, 2}, {0, 0}};
+    const auto src = MakeImage<T>(type, {5, 2}, window.border()), dst = MakeImage<T>(type, src.size());
+    Noise noise = {0.1f, 0.1f, 0.1f};
+    char buffer[512];
+    ExpectSampleUntouched(dst, 3, [&] {
+      filter(src.data(), src.step(), dst.data(), dst.step(), src.size(), window.mask, window.anchor, noise.data(),
+             buffer);
+    });
+  });
 }
 
 TEST(Wiener, ChecksInOrderAndWritesNothing) {
