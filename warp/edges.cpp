@@ -27,6 +27,12 @@ void BlendEdgePixel(void* dst, int32_t dstStep, WarpPixelFormat format, Weighted
   }
 }
 
+bool SpansHold(const WarpCoverage& coverage, WarpPoint p) {
+  if (!(p.y >= coverage.firstRow && p.y <= coverage.lastRow)) return false;
+  const WarpRowSpan span = coverage.spans[static_cast<int64_t>(p.y) - coverage.firstRow];
+  return p.x >= span.x0 && p.x <= span.x1;
+}
+
 }  // namespace
 
 void SmoothWarpEdges(void* dst, int32_t dstStep, WarpPixelFormat format, const WarpCoverage& coverage,
@@ -49,7 +55,11 @@ void SmoothWarpEdges(void* dst, int32_t dstStep, WarpPixelFormat format, const W
         const double row = below ? std::ceil(y) : std::floor(y);
         return WeightedPixel{swapped({x, row}), std::abs(y - row)};
       };
-      const WeightedPixel outer = pixel(outsideIsBelow), inner = pixel(!outsideIsBelow);
+      WeightedPixel outer = pixel(outsideIsBelow), inner = pixel(!outsideIsBelow);
+      // Spans measure their tolerance along the row, so they may lack a pixel that lies on a shallow edge.
+      if (outer.place == inner.place && !SpansHold(coverage, outer.place)) {
+        inner = {swapped({x, outsideIsBelow ? y - 1 : y + 1}), 1};
+      }
       if (outer.place != inner.place && rect.Contains(outer.place) && rect.Contains(inner.place)) {
         blend(dst, dstStep, format, outer, inner);
       }

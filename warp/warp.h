@@ -11,7 +11,7 @@
 // floats, and their nearest pixel in a perspective warp is the even one of two. On images a few hundred pixels wide,
 // their interpolated 8-bit results lie within 1 of level 0 (linear), or within 2 (cubic).
 //
-// A corner or an edge that misses a pixel by no more than 1e-10 reaches it.
+// A corner or an edge that misses a pixel by no more than 1e-10 reaches it. An edge is measured along the row.
 //
 // The first checks of every warp: null pointers; the source's size and both rectangles, whose origins must not be
 // negative (BadSize); steps, in perspective warps only, which must be positive; interpolation; format (BadArgument);

@@ -293,6 +293,24 @@ TEST(Warp, SmoothsTheOuterPixelsOfSlantedEdges) {
   });
 }
 
+// Both long edges move by a thousandth of a row in each column. Where they meet a pixel, rounding decides whether its
+// row's span holds it.
+TEST(Warp, SmoothEdgesHaveNoHoles) {
+  const Bytes src({2000, 4}, C1, 1), dst({2000, 2010}, C1, 2), expected = dst;
+  src.fill([](int, int, int) { return 200; });
+  for (const WarpAffineCoeffs& c :
+       {WarpAffineCoeffs{1, 0, 0, 0.001, 1, 2000.4}, {1, 0, 0, 0.001, -1, 2003.4}, {1, 0, 0, -0.001, 1, 2002.6}}) {
+    SCOPED_TRACE(c.c12);
+    dst.fill([](int, int, int) { return 0; });
+    expected.fill([&](int x, int y, int) {
+      const double fromMiddle = std::abs(y - (c.c10 * x + c.c11 * 1.5 + c.c12));
+      return std::lround(200 * std::clamp(2.5 - fromMiddle, 0.0, 1.0));
+    });
+    ASSERT_EQ(Call(src, dst, Smooth(Linear)).Affine(c), Status::Ok);
+    dst.expectSameAs(expected);
+  }
+}
+
 TEST(Warp, SmoothsEdgesInTheirOrder) {
   // A diagonal sliver that covers no pixel. In columns 1 and 2, its upper edge gives the pixel above 7/8 of the one
   // below, and its lower edge gives that one 5/8 of the pixel above. Its upright ends blend nothing.
