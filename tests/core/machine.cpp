@@ -218,6 +218,18 @@ TEST(Memory, BuffersComeFromTheSameHeap) {
   EXPECT_EQ(heap.heldBlocks(), 0);
 }
 
+TEST(Memory, TypedBlocksHoldTheirElements) {
+  static size_t requested;
+  const AllocHookTable heap = AllocHooks;
+  AllocHooks.allocate = [](size_t size) { return lastHeapBlock = std::malloc(requested = size); };
+  for (const auto& [allocate, bytes] : {std::pair{&AllocInts, 400}, {&AllocShorts, 200}}) {
+    char* block = static_cast<char*>(allocate(100));
+    EXPECT_TRUE(block != nullptr && block + bytes <= static_cast<char*>(lastHeapBlock) + requested) << bytes;
+    AlignedFree(block);
+  }
+  AllocHooks = heap;
+}
+
 TEST(Memory, RefusesWhatDoesNotFit) {
   EXPECT_EQ(AlignedAlloc(0), nullptr);
   EXPECT_EQ(AlignedAlloc(-1), nullptr);

@@ -37,6 +37,10 @@ TEST(VecCopy, CopiesMovesAndZeroes) {
   EXPECT_EQ(VecMove_S16(shorts, shorts + 1, 2), Status::Ok);
   EXPECT_EQ(VecZero_U8(reinterpret_cast<uint8_t*>(shorts), 3), Status::Ok);
   EXPECT_EQ(std::vector(shorts, shorts + 4), (std::vector<int16_t>{0, -256, -2, -4}));
+
+  uint8_t bytes[] = {1, 2, 3, 4, 5};
+  EXPECT_EQ(VecCopy_U8(bytes, bytes + 2, 2), Status::Ok);
+  EXPECT_EQ(std::vector(bytes, bytes + 5), (std::vector<uint8_t>{1, 2, 1, 2, 5}));
 }
 
 template <class T, class Copy>
@@ -58,6 +62,16 @@ TEST(Copy, CopiesEveryPixelAndNothingElse) {
   TestCopy<uint8_t>(CopyImage_U8C4, 4);
   TestCopy<float>(CopyImage_F32C1, 1);
   TestCopy<float>(CopyImage_F32C4, 4);
+}
+
+TEST(Copy, RunsOf128KiBAndMore) {
+  const TestImage<uint8_t> src({(128 << 10) + 5, 2}, 1, {.padding = 3});
+  FillRandom(src);
+  ForEachLevel([&] {
+    const TestImage<uint8_t> dst(src.size(), 1);
+    ASSERT_EQ(CopyImage_U8C1(src.data(), src.step(), dst.data(), dst.step(), src.size()), Status::Ok);
+    ExpectSameImage(src, dst);
+  });
 }
 
 // Rows that overlap come out as if a loop had copied element after element.
@@ -252,9 +266,11 @@ TEST(Channels, ReorderByEveryOrder) {
     const TestImage<uint8_t> expected(old);
     expected.fill([&](int x, int y, int s) { return old.get(x, y, order[s]); });
     ForEachLevel([&] {
-      const TestImage<uint8_t> image(old);
+      const TestImage<uint8_t> image(old), dst(old.size(), 4, {.upwards = true});
       ASSERT_EQ(ReorderChannels_U8C4InPlace(image.data(), image.step(), image.size(), order), Status::Ok);
       ExpectSameImage(expected, image);
+      ReorderChannelsKernel_U8C4(old.data(), old.step(), dst.data(), dst.step(), old.size(), order);
+      ExpectSameImage(expected, dst);
     });
   }
 }

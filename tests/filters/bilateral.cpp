@@ -97,6 +97,23 @@ TEST(Bilateral, EveryShapeHasItsFormulaAtEveryWidth) {
   }
 }
 
+TEST(Bilateral, AStateServesSmallerMasks) {
+  State state({.mask = {11, 9}});
+  for (const FilterMaskSize mask : {FilterMaskSize{5, 5}, {3, 7}}) {
+    const Settings s{mask};
+    const Image src({29, 4}, 1, {}, s.border()), expected(src.size(), 1);
+    FillRandom(src);
+    ForEachLevel([&] {
+      const int one = mask.width == mask.height && ActiveCpuLevel > 0 ? 16384 : 0;
+      expected.fill([&](int x, int y, int) { return WeightedMean(src, x, y, s, state, one); });
+      const Image dst(src.size(), 1);
+      ASSERT_EQ(BilateralFilter_U8C1(src.data(), src.step(), dst.data(), dst.step(), src.size(), mask, state.buffer()),
+                Status::Ok);
+      ExpectSameImage(expected, dst);
+    });
+  }
+}
+
 TEST(Bilateral, ExtremeVariancesGiveTheBoxMeanOrTheSource) {
   for (const int side : {3, 9, 11}) {
     const Image src({29, 7}, 1, {}, Settings{{side, side}}.border()), box(src.size(), 1), dst(src.size(), 1);

@@ -8,6 +8,7 @@
 #include "filters/convolution/integer_sum.h"
 #include "filters/convolution/weighted_sum.h"
 #include "tests/support/formula.h"
+#include "tests/support/interference.h"
 #include "tests/support/numbers.h"
 
 namespace vorlinde::test {
@@ -185,6 +186,15 @@ TEST(Convolution, OperationsFollowTheDefinition) {
           [&](auto& src, auto& dst) { return operation(src, dst, kernel); },
           [&](auto& src, auto&, int x, int y, int s) { return Filtered(kernel, src, x, y, s); });
     }
+  });
+}
+
+TEST(Convolution, LeavesFourthSamplesToOtherThreads) {
+  ForEachOperation([]<class Sample, class Tap>(const Operation<Sample, Tap>& operation) {
+    if (operation.type != C4x) return;
+    const Kernel<Tap> kernel = operation.Oriented({{2, 1}, {0, 0}, {1, 2}});
+    const TestImage<Sample> src({19, 1}, 4, {}, kernel.border()), dst(src.size(), 4);
+    ExpectSampleUntouched(dst, 3, [&] { operation(src, dst, kernel); });
   });
 }
 

@@ -44,7 +44,9 @@ void ExpectFilter(Filter filter, ImageSize size, FilterMaskSize mask, FilterAnch
                                   << mask.height);
   layout.missingSamples = kType == PixelType::C4x;
   const Border border{anchor.x, anchor.y, mask.width - 1 - anchor.x, mask.height - 1 - anchor.y};
-  const TestImage<T> src(size, SamplesOf(kType), layout, border), old(size, SamplesOf(kType), layout);
+  const TestImage<T> src(size, SamplesOf(kType), layout, border);
+  layout.padding *= 2;
+  const TestImage<T> old(size, SamplesOf(kType), layout);
   FillWithTies(src);
   FillRandom(old, 2);
   const TestImage<T> expected(old);

@@ -99,11 +99,15 @@ TEST(Extremes, HaveTheFirstPositionThatHoldsThem) {
       {{kInfinity, kInfinity, kInfinity, kInfinity, kInfinity, kInfinity}, {kInfinity, 0, 0}, {kInfinity, 0, 0}}};
   ForEachLevel([&] {
     for (const auto& c : cases) {
-      Found min, max;
-      ImageMinIndexKernel_F32C1(c.rowsOfThree.data(), 12, 3, 2, &min.value, &min.column, &min.row);
-      ImageMaxIndexKernel_F32C1(c.rowsOfThree.data(), 12, 3, 2, &max.value, &max.column, &max.row);
-      EXPECT_EQ(std::memcmp(&min, &c.min, sizeof min), 0) << min.value << " at " << min.column << ", " << min.row;
-      EXPECT_EQ(std::memcmp(&max, &c.max, sizeof max), 0) << max.value << " at " << max.column << ", " << max.row;
+      for (const Layout layout : {Layout{}, {.padding = 4}, {.padding = 7, .upwards = true}}) {
+        const TestImage<float> src({3, 2}, 1, layout);
+        src.fill([&](int x, int y, int) { return c.rowsOfThree[3 * y + x]; });
+        Found min, max;
+        ImageMinIndexKernel_F32C1(src.data(), src.step(), 3, 2, &min.value, &min.column, &min.row);
+        ImageMaxIndexKernel_F32C1(src.data(), src.step(), 3, 2, &max.value, &max.column, &max.row);
+        EXPECT_EQ(std::memcmp(&min, &c.min, sizeof min), 0) << min.value << " at " << min.column << ", " << min.row;
+        EXPECT_EQ(std::memcmp(&max, &c.max, sizeof max), 0) << max.value << " at " << max.column << ", " << max.row;
+      }
     }
   });
 }

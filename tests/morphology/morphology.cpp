@@ -14,9 +14,9 @@ namespace vorlinde::test {
 namespace {
 
 template <class T>
-void ExpectNaiveExtremum(Extreme extreme, const Mask& mask, const TestImage<T>& src, Layout dstLayout = {}) {
+TestImage<T> NaiveExtremum(Extreme extreme, const Mask& mask, const TestImage<T>& src, Layout dstLayout = {}) {
   const ImageSize size = src.size();
-  const TestImage<T> expected(size, src.samples(), dstLayout);
+  TestImage<T> expected(size, src.samples(), dstLayout);
   expected.fill([&](int x, int y, int s) {
     std::optional<T> best;
     for (int j = 0; j < mask.size.height; ++j) {
@@ -29,7 +29,12 @@ void ExpectNaiveExtremum(Extreme extreme, const Mask& mask, const TestImage<T>& 
     }
     return best.value_or(src.get(x, y, s));
   });
-  ExpectMorphology(extreme, mask, src, expected);
+  return expected;
+}
+
+template <class T>
+void ExpectNaiveExtremum(Extreme extreme, const Mask& mask, const TestImage<T>& src, Layout dstLayout = {}) {
+  ExpectMorphology(extreme, mask, src, NaiveExtremum(extreme, mask, src, dstLayout));
 }
 
 // Each call takes the next of the eight operations and of the layouts; nine calls in a row take all operations.
@@ -95,6 +100,31 @@ TEST(Morphology, RunsLongerThanTheImage) {
   for (const int width : {1, 3, 19, 20, 69, 70, 90, 200}) {
     for (int i = 0; i < 9; ++i) ExpectNaiveInNextFormat(mask, {width, 7});
   }
+}
+
+TEST(Morphology, ACreatedStateServesNarrowerImagesToo) {
+  const auto test = []<class T>(T, int channels, auto create, auto dilate) {
+    for (const Mask& mask : {Mask({5, 3}, {1, 2}), Mask(".#./###/.#./", {1, 1}), Mask("#.#/.#./", {2, 0})}) {
+      MorphologyState* state = nullptr;
+      ASSERT_EQ(create(70, mask.cells.data(), mask.size, mask.anchor, &state), Status::Ok);
+      for (const int width : {70, 37, 2}) {
+        SCOPED_TRACE(testing::Message() << width << " x " << channels << " with " << mask);
+        const TestImage<T> src({width, 6}, channels);
+        FillRandom(src, width);
+        ForEachLevel([&] {
+          const TestImage<T> dst(src.size(), channels);
+          ASSERT_EQ(dilate(src.data(), src.step(), dst.data(), dst.step(), src.size(), BorderType::Replicate, state),
+                    Status::Ok);
+          ExpectSameImage(NaiveExtremum(Extreme::Max, mask, src), dst);
+        });
+      }
+      FreeMorphologyState(state);
+    }
+  };
+  test(uint8_t{}, 1, CreateMorphologyState_U8C1, Dilate_U8C1);
+  test(uint8_t{}, 4, CreateMorphologyState_U8C4, Dilate_U8C4);
+  test(float{}, 1, CreateMorphologyState_F32C1, Dilate_F32C1);
+  test(float{}, 4, CreateMorphologyState_F32C4, Dilate_F32C4);
 }
 
 TEST(Morphology, InfinitiesStayInfinite) {

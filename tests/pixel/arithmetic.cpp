@@ -150,6 +150,20 @@ TEST(ByteImages, NormalisedProductOfEveryType) {
       [](int a, int b, int) { return a * b / 255; });
 }
 
+TEST(ByteImages, NormalisedProductToAnotherImage) {
+  constexpr uint8_t kConstants[] = {200, 255, 3, 128};
+  const auto test = [&](PixelType type, auto primitive, auto constants) {
+    ExpectFormula<uint8_t>(
+        {.type = type, .upwards = false},
+        [&](auto& src, auto& dst) {
+          return primitive(src.data(), src.step(), constants, dst.data(), dst.step(), dst.size());
+        },
+        [&](auto& src, auto&, int x, int y, int s) { return src.get(x, y, s) * kConstants[s] / 255; });
+  };
+  test(C1, MultiplyConstantNormalized_U8C1, kConstants[0]);
+  test(C4, MultiplyConstantNormalized_U8C4, kConstants);
+}
+
 TEST(ByteImages, NormalisedProductInPlace) {
   constexpr uint8_t kConstants[] = {200, 255, 0, 128}, kEqual[] = {77, 77, 77, 77};
   const TestImage<uint8_t> old({37, 3}, 4, {.padding = 3});

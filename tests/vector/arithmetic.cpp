@@ -319,6 +319,25 @@ TEST(VecExp, SpecialValues) {
   }
 }
 
+TEST(VecFloatKernels, WriteToAnotherRun) {
+  const auto test = [](auto kernel, auto formula, double tolerance) {
+    const TestImage<float> src({37, 1}, 1), expected(src);
+    FillRandom(src);
+    expected.fill([&](int x, int, int) { return static_cast<float>(formula(src.get(x, 0))); });
+    ForEachLevel([&] {
+      const TestImage<float> dst(src.size(), 1);
+      kernel(src.data(), dst.data(), 37);
+      ExpectSameImage(expected, dst, tolerance);
+    });
+  };
+  test(
+      VecSquareKernel_F32, [](double v) { return v * v; }, 0);
+  test(
+      VecSqrtKernel_F32, [](double v) { return std::sqrt(v); }, 0);
+  test(
+      VecExpKernel_F32, [](double v) { return std::exp(v); }, 0x1p-22);
+}
+
 TEST(VecMultiplyConstant, OneCopiesAndZeroClears) {
   const float values[] = {kSignallingNaN, -0.0f, -3, kInfinity, kQuietNaN};
   constexpr float kZeros[5] = {};
@@ -353,9 +372,11 @@ TEST(VecArithmetic, MultipliesAndAccumulatesInPlace) {
 TEST(VecLookup, TakesEachByteFromTheTable) {
   uint8_t table[256], run[300];
   for (int i = 0; i < 256; ++i) table[i] = static_cast<uint8_t>(std::lround(std::sqrt(i)));
-  for (int i = 0; i < 300; ++i) run[i] = static_cast<uint8_t>(i);
-  VecLookupKernel_U8(run, run, 300, table);
-  for (int i = 0; i < 300; ++i) EXPECT_EQ(run[i], table[i % 256]);
+  ForEachLevel([&] {
+    for (int i = 0; i < 300; ++i) run[i] = static_cast<uint8_t>(i);
+    VecLookupKernel_U8(run, run, 300, table);
+    for (int i = 0; i < 300; ++i) EXPECT_EQ(run[i], table[i % 256]);
+  });
 }
 
 TEST(VecChecks, ComeInTheirOrder) {
