@@ -17,7 +17,9 @@ namespace vorlinde {
 //   Xor    1 - b    1 - a
 //   Plus   1        1
 //
-// The first six kinds premultiply both images themselves; the other six take them premultiplied.
+// The first six kinds premultiply both images themselves; the other six take them premultiplied. Each product of
+// two bytes is floor(x * y / 255), first with the image's own alpha and then with its share; the sum stops at 255. The
+// alpha of Atop is exactly that of B.
 enum class AlphaCompositionOp : int32_t {
   Over = 0,
   In = 1,

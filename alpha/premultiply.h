@@ -1,4 +1,4 @@
-// Multiplication of samples by their alpha.
+// Multiplication of samples by their alpha. Products are rounded down: floor(sample * alpha / 255).
 #pragma once
 
 #include "core/cpu_level.h"

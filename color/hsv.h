@@ -1,4 +1,5 @@
 // Hue, saturation and value, one byte each. A full turn of the hue has 255 steps; red is 0, and 255 too.
+// Both directions calculate in floats and round to nearest, halves up.
 #pragma once
 
 #include "core/cpu_level.h"

@@ -1,4 +1,7 @@
 // Full-range YUV and video-range YCbCr (BT.601), three bytes for every pixel.
+//
+// Weights have 16 fraction bits, and results are limited to 0 to 255. RgbToYCbCr rounds to nearest, halves up. The
+// other three round down; U and V are made from B - Y and R - Y, which are rounded to nearest first.
 #pragma once
 
 #include "core/cpu_level.h"

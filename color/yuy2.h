@@ -1,4 +1,7 @@
 // Packed 4:2:2 images (YUY2): two neighbouring pixels share four bytes, Y0 Cb Y1 Cr, in the video range of BT.601.
+//
+// Weights have 16 fraction bits. Colours are rounded down and limited to 0 to 255. Luma is rounded to nearest, halves
+// up, and so is the mean chroma of two R,G,B pixels; that of B,G,R,A pixels is rounded down after 1/8 is added.
 #pragma once
 
 #include "core/cpu_level.h"

@@ -42,6 +42,9 @@ enum class Extreme { Min, Max };
 
 // The samples of a pixel. C4x has four, of which the destination keeps the fourth; a row of it ends with its last third
 // sample, in sources and destinations.
+//
+// For callers who unmask floating-point exceptions: the fourth samples of a float source may be calculated with,
+// although they reach no result, and any sample, tap or constant that is not finite may raise an exception.
 enum class PixelType : int32_t { C1, C3, C4, C4x };
 
 // Samples from one pixel to the next.

@@ -29,6 +29,9 @@ Status WienerBufferSize(ImageSize size, FilterMaskSize mask, int32_t channels, i
 // not finite spoils the results below and to the right of it, and the value range if it is infinite or comes first.
 // Kept fourth samples are not written.
 //
+// Running sums of floats drift: on 4000 x 3000 pixels with a noise of 1e-5, results are off by up to 4 % of the value
+// range, and by far more if the samples lie far from 0.
+//
 // Checks: null pointers, size, a mask below 2 x 2 (BadMaskSize), anchor, steps that are not positive, noise values that
 // are not at least 0 and below 1 (BadNoiseLevel).
 VORLINDE_EACH_LEVEL(

@@ -84,6 +84,8 @@ struct IVorlinder : IUnknown {
   // Scales the whole source to the size of the destination, first row to first row: four samples per pixel, 8-bit or
   // float. `interpolation` is 0 for the nearest pixel, 1 for linear, 2 for cubic. An image may shrink in place: into a
   // destination with the same `data` and `step` that is neither wider nor higher. Otherwise they must not overlap.
+  // Linear and cubic put the first pixel on the first and the last on the last; only nearest maps pixel centres. At a
+  // quarter, the ramp 0, 10, ... 150 gives 0, 50, 100, 150, not 15, 55, 95, 135.
   virtual bool Resize(const ImageDescriptor* src, const ImageDescriptor* dst, int32_t interpolation) = 0;
   // Converts between the B,G,R,A, A,R,G,B and R,G,B,A orders of 8-bit or of float samples; source and destination may
   // be one image. From BgraU8 or ArgbU8 to either of them, the samples are reversed, and so for floats.

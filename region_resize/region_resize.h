@@ -8,6 +8,8 @@
 //
 // AreaAverage makes each pixel the mean of the source area that lands on it. Its tiles agree up to rounding.
 //
+// Integer results are rounded as in resize/resize.h, which also tells how the two resizes differ.
+//
 // `interpolation` is the InterpolationCode of any kind, with one edge mode or none.
 //
 // No call allocates memory, and all CPU levels give the same bits.

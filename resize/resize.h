@@ -1,4 +1,11 @@
 // Resizes of whole images, or of a rectangle of one, to any size.
+//
+// Except for Nearest and AreaAverage, the first pixel lands on the first and the last on the last, whereas the region
+// resize maps pixel centres: at a quarter, the ramp 0, 10, ... 150 gives 0, 50, 100, 150 here and 15, 55, 95, 135
+// there. A positive shift moves the picture to the left or up here, and to the right or down there.
+//
+// Integer results are rounded to nearest, halves away from zero, and saturated. Linear has weights in whole 1/16384 for
+// them, and rounds halves up after each direction: between the two, 8-bit samples keep 6 more bits.
 #pragma once
 
 #include "core/cpu_level.h"

@@ -28,8 +28,9 @@
 // it; the others only prefetch the next row, so any value gives the same results.
 //
 // Passes check nothing. They read exactly the samples that have a weight, at any address, and none for a count of 0 or
-// less. Sums wrap in the width of the work row, and results are limited to the range of their type. Divisions of 32-bit
-// sums need a thread that rounds to nearest.
+// less. Results are limited to the range of their type. In passes that do not divide, sums wrap in the width of the
+// work row. Those that divide need work rows that the pass before them can make, and for 32-bit sums a thread that
+// rounds to nearest.
 #pragma once
 
 #ifndef CPU_LEVEL
