@@ -177,10 +177,10 @@ struct Window {
 
   template <class Vector>
   Vector Blend(Vector sample, Vector sum, Vector squares, Vector noiseTerm) const {
-    const Vector mean = sum * share, spread = Spread(sum, squares, noiseTerm);
-    // A spread of 0 has no noise either. Its gain is 1 / 1, because 0 / 0 would trap.
-    const Vector one = Vector{} + 1, divisor = spread == 0 ? one : spread;
-    const Vector gain = Min((divisor - noiseTerm) / divisor, one);  // NaN gives 1
+    // Without noise every spread gives a gain of 1, so it may as well be at least 1: 0 / 0 would trap.
+    const Vector one = Vector{} + 1;
+    const Vector mean = sum * share, spread = Spread(sum, squares, noiseTerm == 0 ? one : noiseTerm);
+    const Vector gain = Min((spread - noiseTerm) / spread, one);  // NaN gives 1
     return (sample - mean) * gain + mean;
   }
 
