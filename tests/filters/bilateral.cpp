@@ -33,8 +33,9 @@ class State {
   uint8_t* end() { return memory_.data() + memory_.size(); }
   BilateralState* operator->() { return reinterpret_cast<BilateralState*>(buffer() + buffer()[0]); }
 
-  void Filter(const Image& src, const Image& dst) {
-    ASSERT_EQ(BilateralFilter_U8C1(src.data(), src.step(), dst.data(), dst.step(), src.size(), mask_, buffer()),
+  void Filter(const Image& src, const Image& dst) { Filter(src, dst, mask_); }
+  void Filter(const Image& src, const Image& dst, FilterMaskSize mask) {
+    ASSERT_EQ(BilateralFilter_U8C1(src.data(), src.step(), dst.data(), dst.step(), src.size(), mask, buffer()),
               Status::Ok);
   }
 
@@ -107,8 +108,7 @@ TEST(Bilateral, AStateServesSmallerMasks) {
       const int one = mask.width == mask.height && ActiveCpuLevel > 0 ? 16384 : 0;
       expected.fill([&](int x, int y, int) { return WeightedMean(src, x, y, s, state, one); });
       const Image dst(src.size(), 1);
-      ASSERT_EQ(BilateralFilter_U8C1(src.data(), src.step(), dst.data(), dst.step(), src.size(), mask, state.buffer()),
-                Status::Ok);
+      state.Filter(src, dst, mask);
       ExpectSameImage(expected, dst);
     });
   }

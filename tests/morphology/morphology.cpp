@@ -111,11 +111,12 @@ TEST(Morphology, ACreatedStateServesNarrowerImagesToo) {
         SCOPED_TRACE(testing::Message() << width << " x " << channels << " with " << mask);
         const TestImage<T> src({width, 6}, channels);
         FillRandom(src, width);
+        const TestImage<T> expected = NaiveExtremum(Extreme::Max, mask, src);
         ForEachLevel([&] {
           const TestImage<T> dst(src.size(), channels);
           ASSERT_EQ(dilate(src.data(), src.step(), dst.data(), dst.step(), src.size(), BorderType::Replicate, state),
                     Status::Ok);
-          ExpectSameImage(NaiveExtremum(Extreme::Max, mask, src), dst);
+          ExpectSameImage(expected, dst);
         });
       }
       FreeMorphologyState(state);

@@ -320,7 +320,7 @@ TEST(VecExp, SpecialValues) {
 }
 
 TEST(VecFloatKernels, WriteToAnotherRun) {
-  const auto test = [](auto kernel, auto formula, double tolerance) {
+  const auto test = [](auto kernel, double tolerance, auto formula) {
     const TestImage<float> src({37, 1}, 1), expected(src);
     FillRandom(src);
     expected.fill([&](int x, int, int) { return static_cast<float>(formula(src.get(x, 0))); });
@@ -330,12 +330,9 @@ TEST(VecFloatKernels, WriteToAnotherRun) {
       ExpectSameImage(expected, dst, tolerance);
     });
   };
-  test(
-      VecSquareKernel_F32, [](double v) { return v * v; }, 0);
-  test(
-      VecSqrtKernel_F32, [](double v) { return std::sqrt(v); }, 0);
-  test(
-      VecExpKernel_F32, [](double v) { return std::exp(v); }, 0x1p-22);
+  test(VecSquareKernel_F32, 0, [](double v) { return v * v; });
+  test(VecSqrtKernel_F32, 0, [](double v) { return std::sqrt(v); });
+  test(VecExpKernel_F32, 0x1p-22, [](double v) { return std::exp(v); });
 }
 
 TEST(VecMultiplyConstant, OneCopiesAndZeroClears) {
